@@ -88,7 +88,12 @@ public sealed class PopupNotificationQueue
         && !UI.dialogBoxManager.IsDialogOpen() && !Run.tutorialManager.IsAnyTutorialShowing;
 
     /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
-    public void ComeHome(Action whenQuiet) => mWhenQuiet = whenQuiet;
+    public void ComeHome(Action whenQuiet)
+    {
+        mWhenQuiet = whenQuiet;
+        // Whoever looked for money first, or was called to a race, finds his new driver waiting; without the money he can race for it.
+        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && WaitingDriver is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
+    }
 
     /// <summary>In each frame at home.</summary>
     public void Update()
@@ -197,11 +202,12 @@ public sealed class PopupNotificationQueue
 
     private static void Notice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
 
-    /// <summary>Somebody had said yes when the game was closed: he still waits to hear whose car he gets.</summary>
+    /// <summary>Somebody has said yes and not heard yet whose car he gets. Older careers still wait for some who have refused other terms since.</summary>
+    private static DriverInventoryItem? WaitingDriver => Run.inventoryManager.Drivers.Find(card => card.inHiringState && (card.dealOffer.Count == 0 || card.dealOfferValue >= card.signsFrom));
+
     private static void ResumeSigning()
     {
-        // Older careers still wait for some who have refused other terms since.
-        if (Run.inventoryManager.Drivers.Find(card => card.inHiringState && (card.dealOffer.Count == 0 || card.dealOfferValue >= card.signsFrom)) is not { } driver) return;
+        if (WaitingDriver is not { } driver) return;
         if (driver.dealOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         ReplaceStaffScreen.OpenWithDriver(driver);

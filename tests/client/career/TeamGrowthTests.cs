@@ -253,6 +253,16 @@ public class TeamGrowthTests : InterfaceTest
             Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
             Seconds(1);
         }
+        // Whoever has no money for it any more can race first.
+        var wallet = Game.instance.financeManager;
+        foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
+        {
+            wallet.SetMoney(money, false);
+            Go(UIScreenType.StoreScreen);
+            Manager.ChangeScreen(UIScreenType.HomeScreen);
+            Seconds(3);
+            Assert.Equal(asked, Manager.currentScreen is ReplaceStaffScreen);
+        }
         // Whoever was chosen to go goes, also when the day turns before it is signed.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         var car = Array.FindIndex(page.choices, choice => !choice.toggle.On);

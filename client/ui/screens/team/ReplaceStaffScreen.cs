@@ -60,6 +60,17 @@ public class ReplaceStaffScreen : UIScreen
         value = made;
     }
 
+    /// <summary>Whether there are the money and the people for what he has agreed to.</summary>
+    public static bool CanSign(DriverInventoryItem driver)
+    {
+        if (driver.dealOffer.Count < 4) return true;
+        var row = ContractLooks.Row(driver);
+        return ContractLooks.Cost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
+            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanLeave(car, row.Staff[driver.dealOfferContractStaff]));
+    }
+
+    private static bool CanLeave(int car, int staff) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= staff;
+
     public override void OnStart()
     {
         base.OnStart();
@@ -81,13 +92,6 @@ public class ReplaceStaffScreen : UIScreen
         mCarIndex = LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
     }
 
-    public override void OnExit()
-    {
-        base.OnExit();
-        // Whoever looks for money first, or is called to a race, finds him waiting at home.
-        if (mDriverToHire.inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState);
-    }
-
     public override void Refresh()
     {
         base.Refresh();
@@ -100,11 +104,7 @@ public class ReplaceStaffScreen : UIScreen
         contractCost.Text = ContractLooks.Money(mCost);
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
-        for (var car = 0; car < choices.Length; car++)
-        {
-            var driver = Team.GetCar(car).driver;
-            choices[car].Setup(car, driver, Game.instance.headquarters.GetAvalibleStaff() + (driver?.contractDetails?.Staff ?? 0) >= mStaff);
-        }
+        for (var car = 0; car < choices.Length; car++) choices[car].Setup(car, Team.GetCar(car).driver, CanLeave(car, mStaff));
         if (!choices[mCarIndex].toggle.Interactable) mCarIndex = choices[0].toggle.Interactable ? 0 : 1;
         choices[mCarIndex].toggle.SetQuietly(true);
         newDriver.Setup(mDriverToHire, Texts.Joins);
