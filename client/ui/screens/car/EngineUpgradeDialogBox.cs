@@ -79,11 +79,11 @@ public class EngineUpgradeDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>On to all that can be done with this engine.</summary>
+    /// <summary>On to all that can be done with this engine. Where that is open already, it knows for which car.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();
         Hide();
-        if (mEngine != null) EngineUpgradeScreen.OpenWithEngine(mEngine);
+        if (mEngine != null && UIManager.instance.currentScreen is not EngineUpgradeScreen) EngineUpgradeScreen.OpenWithEngine(mEngine);
     }
 }
