@@ -30,25 +30,6 @@ public partial class StoreScreen
         _ => [],
     };
 
-    /// <summary>Where the things of a section stand.</summary>
-    public static StoreSegment SegmentOf(Sections section) => section switch
-    {
-        Sections.PromotionDeals => StoreSegment.PromotionDeals,
-        Sections.Starter1 or Sections.Starter2 => StoreSegment.StarterPacks,
-        Sections.ConvertBundles => StoreSegment.ConvertBundles,
-        Sections.DailyBundles => StoreSegment.DailyBundles,
-        Sections.LiveryBundles => StoreSegment.LiveryBundles,
-        Sections.ClassicCar or Sections.FormulaE => StoreSegment.ClassicCar,
-        Sections.SixtiesCar => StoreSegment.SixtiesCar,
-        Sections.SpecialEffect => StoreSegment.SpecialEffect,
-        Sections.Liveries => StoreSegment.LiveryStore,
-        Sections.InstantResearch => StoreSegment.InstantResearch,
-        Sections.Money => StoreSegment.Money,
-        Sections.Tokens => StoreSegment.Tokens,
-        Sections.Subscrption => StoreSegment.Vip,
-        _ => StoreSegment.Deals,
-    };
-
     private static StoreOffer Once(StoreItem item)
     {
         var offer = new StoreScreenBundleItem(item);
