@@ -249,7 +249,6 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         (mLightsOut, mSkipped) = (false, false);
         Managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
-        Run.sessionManager.circuit?.CalculateGridPositions();
         if (Times.ShouldSkipStage(Stage.GridLightsStart))
         {
             GoToRace();
@@ -281,6 +280,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         Run.sessionManager.OnUpdate();
         if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
         {
+            Run.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
             display.PlayGridLights(Times.GetGridLightsPositionNormalized());
         }
