@@ -86,14 +86,17 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
-        if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.ShownFriends);
+        if (type == LeaderboardType.MastersFriends) return AmongFriends(TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.ShownFriends));
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
         if (type == LeaderboardType.Event) return Run.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own) AddPlayer(rows, Row(own), type == LeaderboardType.HallOfFame);
-        return rows;
+        return type == LeaderboardType.Friends ? AmongFriends(rows) : rows;
     }
+
+    /// <summary>First among no friends is no place.</summary>
+    private static IReadOnlyList<LeaderboardTableEntry> AmongFriends(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } alone] ? [alone with { Position = -1 }] : rows;
 
     /// <summary>Who isn't among those listed comes last on a short board. On a long one, and in the hall of fame, he isn't listed.</summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
