@@ -70,7 +70,6 @@ public sealed class TournamentLeaderboards
     {
         var (row, tournament) = (Leaderboards.Row(entry), Game.instance.tournamentManager);
         if (!tournament.TournamentActive) return row;
-        if (row.IsPlayer) return row with { Races = tournament.RacesCompletedToday };
         var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
         return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count) ? row with { Races = count } : row;
     }

@@ -159,14 +159,21 @@ public sealed class TournamentManager
         day.Add(result);
     }
 
-    public IReadOnlyList<TournamentRaceResult> GetResults(int dayIndex) => HasParticipatedInTournament ? mTournamentPlayerData!.RacesResults.GetValueOrDefault($"{dayIndex}") ?? [] : [];
+    public IReadOnlyList<TournamentRaceResult> GetResults(int dayIndex) =>
+        mTournamentPlayerData is { } own && own.LastPlayedTournamentID == TournamentID ? own.RacesResults.GetValueOrDefault($"{dayIndex}") ?? [] : [];
+
+    public int PointsOfRaces => Enumerable.Range(0, TournamentLength).SelectMany(GetResults).Sum(static result => result.points ?? 0);
 
     public int RacesCompletedToday => GetResults(DayIndex).Count(static result => result.HasResults);
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
-    public bool HasParticipatedInTournament => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == TournamentID;
+    public bool HasParticipatedInTournament => HasRacedIn(TournamentID);
 
     /// <summary>During the countdown: in the one that has just ended.</summary>
-    public bool HasParticipatedInLastTournament => mActive ? HasParticipatedInTournament : mTournamentPlayerData is { } own && own.LastPlayedTournamentID + 1 == TournamentID;
+    public bool HasParticipatedInLastTournament => HasRacedIn(mActive ? TournamentID : TournamentID - 1);
+
+    /// <summary>A race is among the results once its pages have been left, but the boards count it before.</summary>
+    private bool HasRacedIn(int tournament) => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament
+        || PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament;
 
     // ---- Days and points ----
 
@@ -192,8 +199,7 @@ public sealed class TournamentManager
     private static TournamentLeaderboards Boards => Run.tournamentLeaderboards;
 
     /// <summary>The board may not know yet of the last race.</summary>
-    public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0,
-        HasParticipatedInTournament ? mTournamentPlayerData!.RacesResults.Values.SelectMany(static day => day).Sum(static result => result.points ?? 0) : 0);
+    public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0, PointsOfRaces);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 

@@ -60,6 +60,10 @@ public class TournamentRaceTests
         run.At<RacePodiumScreen>();
         run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
+        // The board after the race counts it: it shows that race, and what the place wins.
+        run.PressOn(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
+        var board = run.At<MastersLeaderboardScreen>();
+        run.Until(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
         run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
         Assert.True(scored > 0);
         Assert.Equal((1, scored), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));

@@ -32,7 +32,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         List<TournamentRaceResult> today = runs ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
         total.Node.Parent!.SetActive(runs);
-        if (runs) total.Text = $"{Enumerable.Range(0, tournament.TournamentLength).SelectMany(day => tournament.GetResults(day)).Sum(race => race.points ?? 0) + rewards!.TournamentPts}";
+        if (runs) total.Text = $"{tournament.PointsOfRaces + rewards!.TournamentPts}";
         for (var i = 0; i < results.Length; i++) results[i].SetResult(i, today.ElementAtOrDefault(i));
     }
 }
