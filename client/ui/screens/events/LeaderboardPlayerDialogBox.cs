@@ -14,10 +14,15 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private string mName = "", mPlayfabId = "", mAvatarURL = "";
     private bool mIsTournament;
     private Action? mOnPlayerDataLoaded;
+    private Node mPanel = null!;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(912, 596, dialog =>
+    /// <summary>With the days of a tournament, and without.</summary>
+    private const float Tall = 596, Low = 544;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(912, Tall, dialog =>
     {
         goesWithPage = true;
+        mPanel = dialog.Panel.Node;
         dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).Loose();
         dialog.Panel.Add(out carRender).At(24, 244, 452, 216).Loose();
         carRender.presetAngle = SideCamera.Angles.RivalB;
@@ -80,7 +85,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             row.Small(out var name).Grow();
             name.Say(Texts.DayNumber, day + 1);
             row.Name(out points);
-        }).Pad(12, 0, 12, 0).Tall(44).Grow().On(Surface.Well);
+        }).Pad(12, 0, 12, 0).Size(100, 44).Grow().On(Surface.Well);
         return points;
     }
 
@@ -138,8 +143,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }
         var tournament = Game.instance.tournamentManager;
         tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
+        mPanel.Rect.Height = tournmentObject.ActiveSelf ? Tall : Low;
         for (var day = 0; day < tournamentStats.Length; day++)
-            tournamentStats[day].Text = day > tournament.DayIndex ? "-" : $"{info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0}";
+        {
+            if (day > tournament.DayIndex) tournamentStats[day].Text = "-";
+            else tournamentStats[day].Say(Texts.PointsTotal, info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
+        }
         (var loaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
         loaded?.Invoke();
     }
