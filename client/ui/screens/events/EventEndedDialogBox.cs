@@ -15,7 +15,7 @@ public class EventEndedDialogBox : UIDialogBox
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 536, dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>
