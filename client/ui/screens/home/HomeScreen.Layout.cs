@@ -31,8 +31,13 @@ public partial class HomeScreen
             new Ui(RewardsButton.Node).Badge(out presentWaits).Right(-6, -6, 16, 16).Loose();
             row.Add(out SeasonPassWidget).Tall(48);
         });
-        page.Ui.Add(out offers).At(24, 156, 700, 32);
-        page.Ui.Add(out banner).AlongLeft(224, 24, 244, 206);
+        // All that the shop offers stands in one corner, so that the sky over the car stays free.
+        page.Ui.Column(corner =>
+        {
+            corner.Add(out offers);
+            corner.Add(out banner).Tall(204);
+        }, 8, Align.End, "Offers").AlongLeft(224, 24, 196, 206);
+        banner.Node.GetOrAdd<LayoutElement>().MinHeight = 160;
         page.Ui.Row(week =>
         {
             week.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32);
@@ -42,7 +47,7 @@ public partial class HomeScreen
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
             GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
-        }, 8, name: "Week").Along(32, 196, 24, 408);
+        }, 8, name: "Week").Along(32, 156, 24, 408);
         // On a full week they make room, and the next race stands free.
         foreach (var line in new[] { newsLine, eventLine }) line.Node.GetOrAdd<LayoutElement>().MinWidth = 120;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());

@@ -7,6 +7,13 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private StoreItem? mItem;
     private LiveryPropertiesEntry? mLivery;
 
+    /// <summary>Lower than in the shop: a badge stands beside the clock, not behind it.</summary>
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        new Placed(cosmetic.Node).Fill(0, 10, 84, 122);
+    }
+
     public void Setup()
     {
         var section = Game.instance.upsellManager.GetUpsellSection(true);

@@ -56,8 +56,7 @@ public class HomeOffers : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<HorizontalGroup>().Spacing = 8;
-        ui.Node.Rect.Height = 32;
+        ui.Node.Add<VerticalGroup>().Spacing = 8;
         ui.Add(out cash);
         ui.Add(out starterPack);
         new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).Loose();
