@@ -10,7 +10,9 @@ public class CalendarScreenRace : UIElement
     public Node[] upcomingRaceObjects = [];
     public CircuitSign lockedTrackImage, openTrackImage;
     [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
-    [NotBuilt("Only the next race can be entered.")] public Label? prizeMoneyLabel, enterRaceTimer, raceCountdown;
+    [NotBuilt("Only the next race can be entered.")] public Label? enterRaceTimer, raceCountdown;
+    [NotBuilt("The next race has its fee on the button.")] public Label? entryFeeLabel, tokenFeeLabel;
+    public Label prizeMoneyLabel;
     [NotBuilt("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
     protected Label lockedText = null!;
 
@@ -29,8 +31,20 @@ public class CalendarScreenRace : UIElement
         ui.Text(out position, "", Cut.Clock).At(18, 12, 60, 40);
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
         ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(54, 17, 100, 18);
-        ui.Put("Circuit", out openTrackImage).Fill(56, 58, 46, 92);
-        ui.Put("LockedCircuit", out lockedTrackImage).Fill(56, 58, 46, 92);
+        ui.Column(money =>
+        {
+            money.Text(out _, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End);
+            money.Value(out prizeMoneyLabel);
+            money.Space(6);
+            money.Text(out _, Texts.EntryFee, Cut.Small, Ink.Soft, Align.End);
+            money.Row(fee =>
+            {
+                fee.Value(out entryFeeLabel);
+                fee.Value(out tokenFeeLabel);
+            }, 8, Align.End);
+        }, 0).Right(14, 46, 110, 88);
+        ui.Put("Circuit", out openTrackImage).Fill(40, 58, 130, 92);
+        ui.Put("LockedCircuit", out lockedTrackImage).Fill(40, 58, 130, 92);
         lockedTrackImage.Locked = true;
         ui.Icon("lock", 18, Ink.Faint).Right(50, 17, 18, 18).As(out var padlock);
         ui.Heading(out trackName).AlongFoot(26, 39, 18, 14);
@@ -76,6 +90,9 @@ public class CalendarScreenRace : UIElement
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder) SayWhatComesBefore(details);
         }
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
+        GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
+        GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
+        tokenFeeLabel?.SetActive(token_entry_fee >= 1);
         if (enterRaceButton != null)
         {
             enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
