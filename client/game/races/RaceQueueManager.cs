@@ -131,7 +131,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         return left.TotalSeconds > Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
-        static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(0, time.TotalSeconds));
+        // What is over a moment before the next start is known isn't open.
+        static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 
     private static DateTime NextSlot(int seconds, out int slot)
