@@ -247,7 +247,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        raceCountdown!.Text = RaceClock.Text(left);
+        // As on the calendar: a clock runs once the team waits for the race.
+        raceCountdown!.Style = mIsInQueue ? Cut.Clock : Cut.Title;
+        raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
         // They come and go meanwhile.
         CountFriends();
         // What else can be entered from home follows from it.
