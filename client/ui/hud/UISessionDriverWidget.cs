@@ -310,7 +310,7 @@ public class UISessionDriverWidget : UIElement
         if (car.EngineMode != mCachedEngineMode)
         {
             mCachedEngineMode = car.EngineMode;
-            engineModeIcon.SetupIconLarge(car.EngineMode);
+            engineModeIcon.SetupIconSmallHUD(car.EngineMode);
             engineButton.Node.FirstBelow<Label>()!.Say(SimLocalisation.GetEningeModeID(car.EngineMode));
         }
         if (car.DrivingStyle == mCachedDrivingStyle) return;

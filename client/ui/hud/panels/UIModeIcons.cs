@@ -28,17 +28,16 @@ public class UIEngineModeIcon : UIElement
     };
 
     public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
-    /// <summary>What is no mode leaves the sign as it is.</summary>
+
+    /// <summary>In the mode's colour. What is no mode leaves the sign as it is.</summary>
     public void SetupIconSmallHUD(EngineMode mode)
     {
-        if (mode < EngineMode.Count) SetupIconSmallFrontEnd(engineModeIcon, mode);
+        if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));
     }
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
-    /// <summary>Also in the mode's colour, which alone tells those apart that charge the battery.</summary>
-    public void SetupIconLarge(EngineMode mode) => SetupIconLarge(engineModeIcon, mode);
-
+    /// <summary>Only their colours tell those apart that charge the battery.</summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
         (SignOf(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
 

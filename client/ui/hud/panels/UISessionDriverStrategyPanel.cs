@@ -288,7 +288,7 @@ public class UIEngineModeOptionButton : UIElement
         if (entryIndex < Dials.Length) mDial = Dials[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
-        engineModeIcon.SetupIconLarge(mode);
+        engineModeIcon.SetupIconSmallHUD(mode);
         fuelBurnRate.Node.Parent!.FirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);

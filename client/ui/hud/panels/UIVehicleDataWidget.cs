@@ -157,5 +157,5 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
     }
 
     public void SetIcon(DrivingStyle style) => drivingStyeIcon.SetupIcon(style);
-    public void SetIcon(EngineMode mode) => engineModeIcon.SetupIconLarge(mode);
+    public void SetIcon(EngineMode mode) => engineModeIcon.SetupIconSmallHUD(mode);
 }

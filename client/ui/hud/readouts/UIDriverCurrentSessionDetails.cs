@@ -71,7 +71,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public void RefreshStrategyIcons()
     {
         if (mVehicle is not { } car) return;
-        engineModeIcon.SetupIconLarge(car.EngineMode);
+        engineModeIcon.SetupIconSmallHUD(car.EngineMode);
         drivingStyleIcon.SetupIcon(car.DrivingStyle);
     }
 
