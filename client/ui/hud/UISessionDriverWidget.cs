@@ -222,16 +222,18 @@ public class UISessionDriverWidget : UIElement
     private void Arrange()
     {
         mWidth = Node.Rect.Width;
-        const float head = 108, readOuts = 156, lapTimes = 60, edge = 16;
-        var orders = modesContainer.Children.Count(child => child.ActiveSelf);
-        var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge) / orders - 8, 52, 64));
+        const float head = 108, readOuts = 156, lapTimes = 60, edge = 16, signs = 44;
+        // Three signs one above the other need no room for words.
+        var slim = ersWidget.Node.ActiveSelf && ersWidget.showsModes ? signs + 8 : 0;
+        var orders = modesContainer.Children.Count(child => child.ActiveSelf) - (slim > 0 ? 1 : 0);
+        var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge - slim) / orders - 8, 52, 64));
         mIsNarrow = order < 58;
         var gap = mIsNarrow ? 6 : 8;
-        var right = (order + gap) * orders + edge;
+        var right = (order + gap) * orders + slim + edge;
         lapTimeInfo.SetVisibility(mWidth - head - right >= readOuts + lapTimes);
         mHead.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
-        foreach (var child in modesContainer.Children) child.Rect.Width = order;
+        foreach (var child in modesContainer.Children) child.Rect.Width = slim > 0 && child == ersWidget.Node ? signs : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrow(mIsNarrow);
         mPitEntry.Rect.TopLeft(LapEdge + (mWidth - 2 * LapEdge) * (vehicle?.Orders?.LastPitCall ?? 1), 0, 3, 7);

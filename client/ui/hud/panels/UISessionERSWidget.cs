@@ -35,7 +35,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             modeToggles = rows.PerValue<EnergyMode, Toggle>(mode =>
             {
-                rows.Choice(out var toggle, ChoiceFace.Form.Option, face => face.Text(out _, NameOf(mode), Cut.NameS, align: Align.Centre).Fill(2, 0, 2).Shrinks(10)).Grow();
+                rows.Choice(out var toggle, ChoiceFace.Form.Option, face =>
+                {
+                    face.Icon(out var sign, SignOf(mode), 18).Middle(18, 18);
+                    sign.Color = ColourOf(mode);
+                }).Grow();
                 return toggle;
             });
             rows.Node.Add<ToggleGroup>().AllowOff = true;
@@ -45,6 +49,9 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     /// <summary>How high the charge is over the modes, and how many of these there is room for.</summary>
     private const int Charge = 24, MostModes = 3;
+
+    /// <summary>Each mode has a button on the console.</summary>
+    public bool showsModes => mModes.ActiveSelf;
 
     /// <summary>One press for each mode; where a car has more to switch, the charge alone stands on its console.</summary>
     private void Arrange(bool hasRoom)

@@ -136,11 +136,11 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     /// <summary>Where there is little room the sign stands under the figure, in place of the lap's.</summary>
     public void SetNarrow(bool narrow)
     {
-        mSign.Rect.TopLeft(0, narrow ? 26 : 4, 18, 18);
-        RefuelingContainer.Rect.TopLeft(narrow ? 1 : 18, 3, 40, 22);
-        NoRefuelingContainer.Rect.TopLeft(narrow ? 1 : 17, 3, 46, 22);
-        mRate.Rect.TopLeft(narrow ? 12 : 1, narrow ? 32 : 29, 13, 13);
-        mLaps.Rect.TopLeft(narrow ? 25 : 17, 26, narrow ? 28 : 48, 18);
+        mSign.Rect.TopLeft(narrow ? 5 : 0, narrow ? 26 : 4, 18, 18);
+        RefuelingContainer.Rect.TopLeft(narrow ? 5 : 18, 3, 40, 22);
+        NoRefuelingContainer.Rect.TopLeft(narrow ? 5 : 17, 3, 46, 22);
+        mRate.Rect.TopLeft(narrow ? 17 : 1, narrow ? 32 : 29, 13, 13);
+        mLaps.Rect.TopLeft(narrow ? 30 : 17, 26, narrow ? 28 : 48, 18);
         mLapSign.SetActive(!narrow);
         fuelLevelLabel.Node.Rect.Fill(narrow ? 0 : 15);
     }
