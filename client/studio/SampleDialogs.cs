@@ -100,7 +100,7 @@ public static class SampleDialogs
             case FriendsLobbyPlayerStatusDialogBox status: status.Show(Member("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
             case KickPlayerDialogBox kick: kick.Show(Member("Second Breakfast")); break;
             case WeatherForecastDialogBox sky:
-                SampleRace.Show();
+                SampleRace.Show(weather: 5);
                 sky.Show();
                 break;
             case SeasonRewardDialogBox week:

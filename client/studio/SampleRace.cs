@@ -3,9 +3,10 @@ using Career;
 /// <summary>A real race behind the display, without a game around it.</summary>
 public static class SampleRace
 {
-    public static void Show()
+    /// <param name="weather">An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</param>
+    public static void Show(int weather = -1)
     {
-        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14 }, new FieldOfTeams(), 5);
+        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new FieldOfTeams(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
         RaceDisplay.Shown = new SimulatedRaceView(race, number =>
         {

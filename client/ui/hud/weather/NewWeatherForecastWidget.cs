@@ -15,8 +15,23 @@ internal static class WeatherGraph
         _ => UIColors.instance.forecastSlickTreadColor,
     };
 
+    /// <summary>The same figure wherever it stands.</summary>
+    public static string Say(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
+
     /// <summary>The tread that loses least on so much water.</summary>
     public static Tread BestTread(float water) => TreadCosts.On(water).Best;
+
+    /// <summary>What the crew has ready.</summary>
+    public static IReadOnlyList<Compound>? OfferOf(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer;
+
+    /// <summary>Who never stops has one set for everything.</summary>
+    public static Compound SetFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
+    {
+        _ when offer is [var only] => only,
+        Tread.LightTread => Compound.Intermediate,
+        Tread.HeavyTread => Compound.Wet,
+        _ => offer?[0] ?? Compound.Soft,
+    };
 
     /// <summary>Each tread's colour as far as the water suits it.</summary>
     public static SKColor Blend(float water)
@@ -160,29 +175,22 @@ public class NewWeatherForecastWidget : UIElement
     private void SetRecommendedTyre(IRaceView race)
     {
         weatherIcon.SetIcon(race.GetRainAt(race.Progress), race.GetCloudAt(race.Progress));
-        waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
-        var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer);
+        waterOnTrack.Text = WeatherGraph.Say(race.TrackWater);
+        var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), WeatherGraph.OfferOf(race));
 
         // The pit wall may already call for what comes. It never does for a little more water, and two tyres here would sound as if it did.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
             .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
-        // Who never stops has one set for everything.
         var changes = next != tread && offer is not [_];
         mChange.SetActive(changes);
 
-        // On a dry track any of the race's three will do, and each has its time.
+        // On a dry track any of the race's dry ones will do, and each has its time.
         for (var i = 0; i < tyres.Length; i++)
         {
-            tyres[i].SetActive(i == 0 || offer is not [_] && (changes ? i == 1 : tread == Tread.Slick));
-            tyres[i].SetTyre((changes && i == 1 ? next : tread) switch
-            {
-                _ when offer is [var only] => only,
-                Tread.LightTread => Compound.Intermediate,
-                Tread.HeavyTread => Compound.Wet,
-                _ when changes => offer?[0] ?? Compound.Soft,
-                _ => offer != null && i < offer.Count ? offer[i] : Compound.Soft + i,
-            });
+            var isDry = !changes && tread == Tread.Slick && i < offer?.Count && TyreSet.GetTread(offer[i]) == Tread.Slick;
+            tyres[i].SetActive(i == 0 || isDry || changes && i == 1);
+            tyres[i].SetTyre(isDry ? offer![i] : WeatherGraph.SetFor(i == 0 ? tread : next, offer));
         }
     }
 

@@ -1,5 +1,3 @@
-using Change = WeatherLapData.WaterLevelChange;
-
 /// <summary>What falls now, how much of it lies on the track, where that is going, and whether it will be dry in some laps. A press shows more.</summary>
 public class SmallWeatherForecastWidget : UIElement
 {
@@ -12,12 +10,10 @@ public class SmallWeatherForecastWidget : UIElement
 
     public UIWeatherIcon weatherIcon;
     public Label waterLevelPercentageLabel, waterChangingLabel;
-    public Icon outlookIcon, waterLevelIncreasing, waterLevelDecreasing, waterLevelNoChange;
+    public Icon outlookIcon, waterLevelChange;
     public Bar waterLevelSlider;
     public Button viewForecastButton;
-    private readonly WeatherLapData mNextWeatherLapData = new();
     private float mWeatherIconUpdateTimer;
-    private int mLastWaterPercentage = -1;
     private bool? mWillBeDry;
     private Node mOutlook = null!;
     private Animator weatherIconChangeAnimator = null!;
@@ -30,9 +26,7 @@ public class SmallWeatherForecastWidget : UIElement
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
         ui.Text(out waterLevelPercentageLabel, "", Cut.NameS);
-        ui.Icon(out waterLevelIncreasing, "up", 12).Hidden();
-        ui.Icon(out waterLevelDecreasing, "down", 12).Hidden();
-        ui.Icon(out waterLevelNoChange, "neutral", 12, Ink.Soft).Hidden();
+        ui.Icon(out waterLevelChange, "neutral", 12);
         ui.Small(out waterChangingLabel);
         ui.Row(outlook =>
         {
@@ -44,38 +38,25 @@ public class SmallWeatherForecastWidget : UIElement
         weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
     }
 
-    protected override void OnCreate()
-    {
-        waterLevelIncreasing.Color = Theme.Tyres[(int)TyreSet.Compound.Wet];
-        waterLevelDecreasing.Color = Theme.SunCore;
-        viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
-    }
+    protected override void OnCreate() => viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
 
-    protected override void OnActivate() => (mWeatherIconUpdateTimer, mLastWaterPercentage, mWillBeDry) = (0, -1, null);
+    protected override void OnActivate() => (mWeatherIconUpdateTimer, mWillBeDry) = (0, null);
 
     protected override void OnFrame()
     {
         if (RaceDisplay.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
         mWeatherIconUpdateTimer = weatherIconUpdateFrequency;
         weatherIcon.SetIcon(race.GetRainAt(race.Progress), race.GetCloudAt(race.Progress));
-        var percentage = (int)MathF.Round(Math.Clamp(race.TrackWater, 0, 1) * 100);
-        if (percentage != mLastWaterPercentage)
-        {
-            mLastWaterPercentage = percentage;
-            waterLevelPercentageLabel.Text = $"{percentage}%";
-            waterLevelPercentageLabel.Color = WeatherGraph.ColourOf(race.TrackWater);
-        }
-        (waterLevelSlider.Value, waterLevelSlider.Color) = (race.TrackWater, WeatherGraph.ColourOf(race.TrackWater));
+        waterLevelPercentageLabel.Text = WeatherGraph.Say(race.TrackWater);
+        waterLevelSlider.Value = race.TrackWater;
+        waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.ColourOf(race.TrackWater);
         UpdateForecastUI(race);
     }
 
     private void UpdateForecastUI(IRaceView race)
     {
-        mNextWeatherLapData.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
-        var change = mNextWeatherLapData.waterLevelChange;
-        waterLevelIncreasing.SetActive(change is Change.Increasing or Change.IncreasingRapidly);
-        waterLevelDecreasing.SetActive(change is Change.Decreasing or Change.DecreasingRapidly);
-        waterLevelNoChange.SetActive(change is Change.None);
+        var change = WeatherLapData.ChangeNow(race);
+        WeatherLapData.Show(waterLevelChange, change);
         waterChangingLabel.Say(WeatherLapData.NameOf(change));
 
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));

@@ -49,14 +49,14 @@ public class WeatherForecastWidget : UIElement
         mLapNumberOnLastUpdate = Math.Max(1, race.Lap);
         var first = Math.Max(1, mLapNumberOnLastUpdate - Past);
         var last = Math.Min(mLapNumberOnLastUpdate + MiniWeatherForecastWidget.Range, race.LapCount);
-        var dry = race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft;
+        var offer = WeatherGraph.OfferOf(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = first + i;
             informationBar[i].SetActive(lap <= last);
             if (lap > last) continue;
             mLapData.Setup(lap, race.GetTrackWaterAt((float)lap / race.LapCount), race.GetTrackWaterAt((float)(lap - 1) / race.LapCount));
-            informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, dry);
+            informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, offer);
         }
         // Behind the bar of this lap, before that of the next.
         forecastingLine.MoveToFront();

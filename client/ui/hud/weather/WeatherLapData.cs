@@ -24,8 +24,26 @@ public sealed class WeatherLapData
         };
     }
 
+    /// <summary>From some moments ago until now.</summary>
+    public static WaterLevelChange ChangeNow(IRaceView race)
+    {
+        var data = new WeatherLapData();
+        data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
+        return data.waterLevelChange;
+    }
+
     /// <summary>The text key for a change.</summary>
     public static string NameOf(WaterLevelChange change) => Names[(int)change];
+
+    /// <summary>An arrow, and a double one where the water goes there quickly.</summary>
+    public static void Show(Icon sign, WaterLevelChange change) => (sign.Name, sign.Color) = change switch
+    {
+        WaterLevelChange.Increasing => ("up", Theme.Tyres[(int)Compound.Wet]),
+        WaterLevelChange.IncreasingRapidly => ("attack", Theme.Tyres[(int)Compound.Wet]),
+        WaterLevelChange.Decreasing => ("down", Theme.SunCore),
+        WaterLevelChange.DecreasingRapidly => ("conserve", Theme.SunCore),
+        _ => ("neutral", Theme.Bone2),
+    };
 }
 
 /// <summary>The weather as one sign.</summary>

@@ -1,11 +1,9 @@
-using Change = WeatherLapData.WaterLevelChange;
-
 /// <summary>One lap of a forecast: how much water, where that is going, and the tyre for it.</summary>
 public class WeatherLapInformationBar : UIElement
 {
     public Label lapLabel, waterOnTrackPercentageLabel;
     public Bar waterLevelSlider;
-    public Icon waterLevelIncreasing, waterLevelDecreasing;
+    public Icon waterLevelChange;
     public Node currentLapHighlight;
     public UITyreIcon tyre;
 
@@ -19,31 +17,28 @@ public class WeatherLapInformationBar : UIElement
         ui.Add(out tyre).Middle(26, 26, 0, -6);
         ui.Row(water =>
         {
-            water.Icon(out waterLevelIncreasing, "up", 10);
-            water.Icon(out waterLevelDecreasing, "down", 10);
+            water.Icon(out waterLevelChange, "neutral", 12);
             water.Small(out waterOnTrackPercentageLabel, "", Ink.Bone);
         }, 3, Align.Centre).AlongFoot(18, 12);
         ui.Bar(out waterLevelSlider, 4).AlongFoot(4, 6, 8, 8);
-        waterLevelIncreasing.Color = Theme.Tyres[(int)Compound.Wet];
-        waterLevelDecreasing.Color = Theme.SunCore;
     }
 
-    public void Setup(WeatherLapData lap, bool isCurrentLap, bool isForecast, Compound dryTyre)
+    public void Setup(WeatherLapData lap, bool isCurrentLap, bool isForecast, IReadOnlyList<Compound>? offer)
     {
         currentLapHighlight.SetActive(isCurrentLap);
         lapLabel.Text = lap.lap.ToString(Localisation.numberFormatter);
         ShowWater(lap.waterLevel);
         waterOnTrackPercentageLabel.SetActive(!isForecast);
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
-        waterLevelIncreasing.SetActive(lap.waterLevelChange is Change.Increasing or Change.IncreasingRapidly);
-        waterLevelDecreasing.SetActive(lap.waterLevelChange is Change.Decreasing or Change.DecreasingRapidly);
+        waterLevelChange.SetActive(isCurrentLap || isForecast);
+        WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
         tyre.SetActive(true);
-        tyre.SetTyre(GetReccomendedTyre(lap.waterLevel) switch { 0 => dryTyre, 1 => Compound.Intermediate, _ => Compound.Wet });
+        tyre.SetTyre(WeatherGraph.SetFor(WeatherGraph.BestTread(lap.waterLevel), offer));
     }
 
     private void ShowWater(float water)
     {
-        waterOnTrackPercentageLabel.Text = $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
+        waterOnTrackPercentageLabel.Text = WeatherGraph.Say(water);
         waterLevelSlider.Value = water;
         waterLevelSlider.Color = WeatherGraph.ColourOf(water);
     }
@@ -52,13 +47,10 @@ public class WeatherLapInformationBar : UIElement
     public void SetEmpty()
     {
         waterLevelSlider.Value = 0;
-        foreach (var node in new[] { waterOnTrackPercentageLabel.Node, waterLevelIncreasing.Node, waterLevelDecreasing.Node, tyre.Node }) node.SetActive(false);
+        foreach (var node in new[] { waterOnTrackPercentageLabel.Node, waterLevelChange.Node, tyre.Node }) node.SetActive(false);
     }
 
     public void UpdateWithCurrentData() => ShowWater(RaceDisplay.Race?.TrackWater ?? 0);
-
-    /// <summary>0 slick, 1 intermediate, 2 wet.</summary>
-    public static int GetReccomendedTyre(float water) => (int)WeatherGraph.BestTread(water);
 }
 
 /// <summary>The laps from this one on, as far as the team can see.</summary>
@@ -92,14 +84,14 @@ public class MiniWeatherForecastWidget : UIElement
     public void UpdateUI(IRaceView race)
     {
         mLapNumberOnLastUpdate = Math.Max(1, race.Lap);
-        var dry = race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft;
+        var offer = WeatherGraph.OfferOf(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = mLapNumberOnLastUpdate + i;
             informationBar[i].SetActive(lap <= race.LapCount);
             if (lap > race.LapCount) continue;
             mLap.Setup(lap, WaterOn(lap), WaterOn(lap - 1));
-            informationBar[i].Setup(mLap, i == 0, i > 0, dry);
+            informationBar[i].Setup(mLap, i == 0, i > 0, offer);
             if (i > Range) informationBar[i].SetEmpty();
             informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
