@@ -27,6 +27,7 @@ internal static class GivenAgain
             case List<DriverCooldownData>: return call.Cooldowns;
             case PlayerSeasonPassData: return SeasonPassFunctions.Current(call);
             case CustomEngine: return CustomEngineFunctions.Current(call);
+            case ProjectBuiltData: return new ProjectBuiltData { driver1_traits = Moods(0), driver2_traits = Moods(1) };
             // What he says to an offer stays: after the last one nothing else tells how near it came, and whoever waits for that does nothing meanwhile.
             case PlayfabContractResult { driverContract.Success: null } talks when call.Player.Driver(talks.DriverID) is { } driver:
                 var now = new DriverFunctions(call).Reply(driver);
@@ -45,5 +46,6 @@ internal static class GivenAgain
         return told;
 
         int? Left(int? before, CurrencyType currency) => before == null ? null : call.Player[currency];
+        List<TemporaryTrait>? Moods(int car) => call.Player.Driver(call.Deck.Drivers[car].ItemId)?.State.TemporaryTraits;
     }
 }

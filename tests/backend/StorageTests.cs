@@ -187,6 +187,13 @@ public class StorageTests
         var bought = career.Ask(purchase);
         Assert.Equal((career.Money, career.Tokens, career.Money), (bought.MN, bought.PT, bought.Contents.Single().rewardTotalValue));
 
+        // A project has put both drivers in a mood, and one of them has got another since.
+        career.Arrange(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects.First(project => project.bonus == (int)FrontendBonuses.Type.Motivated_Trait).id });
+        var news = FunctionCall.Of(server => server.HQ_CheckForHQUpdate(new())).AsRequest("e");
+        career.Ask(news);
+        career.Arrange(call => call.GiveTrait(NewAccount.Drivers[0], 19));
+        Assert.Equal(TraitIds.GetTraitIDFromDesignString("DS19"), Json.Read<HeadquartersResponse>(career.Ask(news).FunctionResult!).ProjectBuiltData!.driver1_traits!.Single().ID);
+
         // A driver forgets the talks with his last refusal.
         career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         var offer = FunctionCall.Of(server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 })).AsRequest("d");
