@@ -202,15 +202,11 @@ public sealed class PopupNotificationQueue
 
     private static void Notice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
 
-    /// <summary>Somebody has said yes and not heard yet whose car he gets. Older careers still wait for some who have refused other terms since.</summary>
-    private static DriverInventoryItem? WaitingDriver => Run.inventoryManager.Drivers.Find(card => card.inHiringState && (card.dealOffer.Count == 0 || card.dealOfferValue >= card.signsFrom));
+    private static DriverInventoryItem? WaitingDriver => Run.inventoryManager.Drivers.Find(card => card.waitsForCar);
 
     private static void ResumeSigning()
     {
-        if (WaitingDriver is not { } driver) return;
-        if (driver.dealOffer.Count > 3)
-            DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
-        ReplaceStaffScreen.OpenWithDriver(driver);
+        if (WaitingDriver is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
     }
 
     /// <summary>What an event's points have won comes before the event's own end.</summary>

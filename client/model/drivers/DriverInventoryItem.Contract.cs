@@ -102,6 +102,9 @@ public sealed partial class DriverInventoryItem
     /// <summary>From which offer on he signs.</summary>
     public int signsFrom => DriverContracts.IsFirstSigning ? 0 : dealPoint;
 
+    /// <summary>He has said yes and not heard yet whose car he gets. Older careers still wait for some who have refused other terms since.</summary>
+    public bool waitsForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= signsFrom);
+
     public IReadOnlyList<int> dealOffer => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
     public int dealOfferCarQuality => mState.DealOffer[1];

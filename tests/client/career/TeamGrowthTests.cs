@@ -253,6 +253,11 @@ public class TeamGrowthTests : InterfaceTest
             Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
             Seconds(1);
         }
+        // Nobody talks terms twice with somebody who has agreed.
+        DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
+        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+        ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
+        Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
         // Whoever has no money for it any more can race first.
         var wallet = Game.instance.financeManager;
         foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
@@ -265,8 +270,8 @@ public class TeamGrowthTests : InterfaceTest
         }
         // Whoever was chosen to go goes, also when the day turns before it is signed.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
-        var car = Array.FindIndex(page.choices, choice => !choice.toggle.On);
-        page.choices[car].toggle.On = true;
+        page.selection.IncrementValue();
+        var car = page.selection.index;
         Manager.RefreshCurrentPage();
         page.signButton.Clicked.Raise();
         Assert.True(Until(() => Team.GetCar(car).driver!.itemId == driver.itemId));

@@ -224,6 +224,7 @@ public class DriverDetailsScreen : UIScreen
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         var waits = mState == State.OwnedDriver && mDriverInventoryItem is { } approached && User.IsDriverInCooldown(approached, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !waits);
+        hireButton.Node.FirstBelow<Label>()!.Say(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, waits);
 
         if (mDriverBalanceData != null)
@@ -300,7 +301,8 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (!UpgradeCard.RespecDriverIfRequired(card, true, null) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+        if (card.waitsForCar) ReplaceStaffScreen.OpenWithDriver(card);
+        else if (!UpgradeCard.RespecDriverIfRequired(card, true, null) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
 
@@ -430,7 +432,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.Say(modifier_loc_id);
-        stat.Text = $"{Localisation.Localise(DriverDetialsScreenModifiers.SkillName(driver_stat))} {(value < 0 ? "" : "+")}{value}";
+        stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.SkillName(driver_stat)), $"{value:+0;-0;+0}");
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }
 }

@@ -6,7 +6,7 @@ public class ReplaceStaffScreen : UIScreen
     private const int FirstSigningStepsAhead = 5;
 
     public UIReplaceDriver newDriver, driverToReplace;
-    public UIReplaceChoice[] choices;
+    public UIArrowSelection selection;
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     private DriverInventoryItem mDriverToHire = null!;
@@ -14,8 +14,13 @@ public class ReplaceStaffScreen : UIScreen
 
     private static PlayerTeam Team => Game.instance.player.team;
 
-    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
-        () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
+    public static void OpenWithDriver(DriverInventoryItem driver)
+    {
+        // He may have waited, and others been talked to since.
+        if (driver.dealOffer.Count > 3)
+            DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
+        UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
+    }
 
     public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
 
@@ -32,12 +37,8 @@ public class ReplaceStaffScreen : UIScreen
         page.Second(half =>
         {
             half.Add(out driverToReplace).Fill();
-            half.Row(row =>
-            {
-                choices = row.Many<UIReplaceChoice>(2);
-                foreach (var choice in choices) new Placed(choice.Node).Shares();
-                Ui.JoinGroup(row.Node);
-            }, 16, stretch: true).AlongFoot(60, 20, 24, 24);
+            half.Add(out selection).AlongFoot(52, 24, 24, 24);
+            selection.isListCyclic = true;
         });
         page.Ui.Row(row =>
         {
@@ -74,14 +75,6 @@ public class ReplaceStaffScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        for (var i = 0; i < choices.Length; i++)
-        {
-            var car = i;
-            choices[i].toggle.Changed.Add(on =>
-            {
-                if (on) OnDriverChange(car);
-            });
-        }
         signButton.Clicked.Add(HireDriver);
     }
 
@@ -104,9 +97,12 @@ public class ReplaceStaffScreen : UIScreen
         contractCost.Text = ContractLooks.Money(mCost);
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
-        for (var car = 0; car < choices.Length; car++) choices[car].Setup(car, Team.GetCar(car).driver, CanLeave(car, mStaff));
-        if (!choices[mCarIndex].toggle.Interactable) mCarIndex = choices[0].toggle.Interactable ? 0 : 1;
-        choices[mCarIndex].toggle.SetQuietly(true);
+        // Whoever leaves too few people behind has to stay.
+        var canChoose = CanLeave(0, mStaff) && CanLeave(1, mStaff);
+        if (!canChoose) mCarIndex = CanLeave(0, mStaff) ? 0 : 1;
+        string[] places = canChoose ? ["1/2", "2/2"] : ["1/1"];
+        selection.Setup(places, OnDriverChange, inDefaultIndex: canChoose ? mCarIndex : 0);
+        selection.SetInteractable(canChoose);
         newDriver.Setup(mDriverToHire, Texts.Joins);
         SetupDriverToReplace();
     }
@@ -124,9 +120,9 @@ public class ReplaceStaffScreen : UIScreen
         newDriver.CompareWith(Team.GetCar(mCarIndex).driver);
     }
 
-    private void OnDriverChange(int car)
+    private void OnDriverChange()
     {
-        mCarIndex = car;
+        mCarIndex = selection.index;
         SetupDriverToReplace();
     }
 
@@ -139,7 +135,7 @@ public class ReplaceStaffScreen : UIScreen
             dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
             return;
         }
-        if (!choices[mCarIndex].toggle.Interactable)
+        if (!CanLeave(mCarIndex, mStaff))
         {
             dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
             return;
@@ -189,37 +185,6 @@ public class ReplaceStaffScreen : UIScreen
     }
 }
 
-/// <summary>One of the two who could make room. Whoever has too few people to leave behind has to stay.</summary>
-public class UIReplaceChoice : UIElement
-{
-    public Toggle toggle;
-    public HeadPicture head;
-    public Label lastName, car, overall;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Choice(out toggle, ChoiceFace.Form.Option, plate =>
-        {
-            plate.Put("Head", out head).AlongLeft(66);
-            plate.Name(out lastName).Along(22, 9, 80, 60).Shrinks(14);
-            plate.Small(out car).Along(18, 32, 80, 60);
-            plate.Text(out overall, "", Cut.NameL, align: Align.End).AlongRight(44, 14);
-        }).Fill();
-        lastName.Plain = true;
-    }
-
-    public void Setup(int index, DriverInventoryItem? driver, bool canLeave)
-    {
-        toggle.Interactable = canLeave;
-        car.Say(!canLeave ? Texts.MustStay : index == 0 ? Texts.Car1 : Texts.Car2);
-        if (driver == null) return;
-        var face = DriverFaces.Of(driver);
-        (head.Quality, head.Look) = (face.Quality, face.Portrait);
-        lastName.Text = face.Last;
-        GameUtility.SetOptionalTextIntValue(overall, driver.GetOwnOverall());
-    }
-}
-
 /// <summary>Who comes or who goes, with his skills.</summary>
 public class UIReplaceDriver : UIElement
 {
@@ -236,7 +201,11 @@ public class UIReplaceDriver : UIElement
             (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 190, 190)).Clipped();
             driver.portrait.Crop = Crop.Bust;
-            head.Plate(out role, "", Theme.Ink4).Fit(true, false).At(24, 20, 120, 26);
+            head.Row(tags =>
+            {
+                tags.Plate(out role, "", Theme.Ink4).Fit(true, false);
+                tags.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
+            }).At(24, 20, 300, 26);
             head.Numeral(out driver.overall).At(24, 50, 140, 84);
             head.Title(out gain).At(128, 62, 120, 40);
             head.Name(out driver.rarity).At(128, 102, 180, 22);
