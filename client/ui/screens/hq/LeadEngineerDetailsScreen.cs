@@ -6,7 +6,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     public UIEngineer leadEngineer;
     public PersonLook person;
     public UIEngineerStatBar[] skills;
-    public Label applicantsAvalible, quality, nobodyApplies;
+    public Label applicantsAvalible, nobodyApplies;
     public UIEngineerRefreshTimer refreshTimer;
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
@@ -25,7 +25,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             subject.Put("Person", out person).Foot(-54, -8, 590, 590);
             subject.Add(out leadEngineer.portrait).Hidden();
             subject.Numeral(out leadEngineer.ovr).At(0, -6, 200, 84);
-            subject.Name(out quality).At(0, 80, 200, 22);
+            subject.Name(out leadEngineer.rarityText).At(0, 80, 200, 22);
             subject.Flag(out leadEngineer.flag, 26).Foot(0, 116, 26, 18.2f);
             subject.Words(out leadEngineer.firstName, "", Ink.Bone).Foot(34, 113, 300, 23);
             subject.Numeral(out leadEngineer.lastName).Foot(0, 24, 464, 84).Shrinks(48);
@@ -99,8 +99,6 @@ public class LeadEngineerDetailsScreen : UIScreen
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.Say("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
-        quality.Text = QualityNames.Of((int)engineer.GetRarity());
-        quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
         for (var i = 0; i < skills.Length; i++)
             if (i == UIEngineerStatBar.PitStop) skills[i].SetupPitTime(0);
             else skills[i].Setup(engineer, i);

@@ -5,7 +5,7 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
-    public Label role, firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
+    public Label role, firstName, lastName, ovr, rarityText, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
     public Node contractExpired;
@@ -108,6 +108,7 @@ public class UIEngineer : Component
             rating.Title(out ovr);
             rating.Name(out gains[0]);
         }).At(Rating, 38, SkillWide, 40);
+        row.Text(out rarityText, "", Cut.NameS).At(Rating, 78, SkillWide - 8, 18).Shrinks(11);
         for (var i = 0; i < stats.Length; i++)
         {
             var skill = i;
@@ -170,6 +171,11 @@ public class UIEngineer : Component
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
+        if (rarityText != null)
+        {
+            rarityText.Text = QualityNames.Of((int)engineer.GetRarity());
+            rarityText.Color = Theme.Mix(Theme.Quality((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
+        }
         racesRemainingText?.Say(Texts.ContractRacesLeft, races);
         // In the first tier his contract doesn't run.
         var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
