@@ -33,6 +33,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         {
             back.Name(out headerText);
             back.Small(out descriptionText);
+            (descriptionText.Wrap, descriptionText.MaxLines) = (true, 2);
             back.Space(4);
             back.Add(out devItemWidget).Tall(68);
         }, 0);
