@@ -143,6 +143,7 @@ public class UIBuildPartWidget : Component
             build.Space(6);
             build.Add(out reliability).Tall(42);
             reliability.Means(Texts.Reliability, "spanner");
+            reliability.isPercentage = true;
             build.Space(10);
             build.Line();
             build.Column(fresh =>
