@@ -88,7 +88,7 @@ public class ContractNegotiationScreen : UIScreen
             people.Space().As(out mRoomOfOther);
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
-        page.Main(out offerButton, Texts.MakeOffer);
+        page.Main(out offerButton, Texts.Continue);
     });
 
     private static Placed Term<T>(Ui terms, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
