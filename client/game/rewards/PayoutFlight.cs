@@ -7,9 +7,10 @@ public static class PayoutFlight
     /// <summary>As long as the wallet needs to count up once the first sign has arrived.</summary>
     private const float Landing = 1.1f, Counting = UINavBarFinanceWidget.CURRENCY_LERP_TIME + .2f;
 
-    /// <param name="from">The card, or a row of them: the amounts on it run out while the wallet fills up.</param>
+    /// <param name="from">The card, or a row of them.</param>
     /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
-    public static void Fly(this Payout payout, Node from, Action? then = null)
+    /// <param name="amounts">What runs out while the wallet fills up, beside the amounts of reward cells in that row.</param>
+    public static void Fly(this Payout payout, Node from, Action? then = null, params Label[] amounts)
     {
         if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars
             || (payout.Currencies.All(amount => amount <= 0) && payout.Materials.All(amount => amount <= 0)))
@@ -41,7 +42,7 @@ public static class PayoutFlight
         if (overDialog) dialogs.AnimateFinanceWidgets(money, tokens, tournament, research, 0, null, false);
         else bars.AnimateFinanceWidgets(money, tokens, tournament, research, 0, 0, null, false);
         UIGame.Current.PlaySound("rewardingJingle");
-        foreach (var label in from.Below<Label>(alsoInactive: false))
+        foreach (var label in from.Below<RewardCell>(alsoInactive: false).Select(static cell => cell.value).Concat(amounts))
         {
             if (payout.Currencies.Index().Concat(payout.Materials.Select(static amount => ((int)CurrencyType.Count, amount)))
                 .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));

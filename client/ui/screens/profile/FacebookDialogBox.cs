@@ -59,7 +59,7 @@ public class FacebookDialogBox : UIDialogBox
         Rewards.ClaimRewardPlayFab(payout =>
         {
             if (payout == null) Finish();
-            else payout.Fly(rewardAmount.Node, Finish);
+            else payout.Fly(rewardAmount.Node, Finish, rewardAmount);
         });
     }
 

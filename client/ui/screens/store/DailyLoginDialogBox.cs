@@ -101,7 +101,7 @@ public class DailyLoginDialogBox : UIDialogBox
         Presents.Claim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(day.Node, Refresh);
+            else payout.Fly(day.Node, Refresh, day.amount);
         });
     }
 
