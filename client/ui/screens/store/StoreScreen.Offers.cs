@@ -78,12 +78,12 @@ public partial class StoreScreen
         var fee = Now.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
-            offer.Title = GameUtility.Money(money, won: true);
+            offer.Title = GameUtility.Cash(money, won: true);
             if (fee > 0 && money / fee > 1) offer.Mark ??= Localisation.With(Texts.PaysForRaces, money / fee);
         }
-        else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"+{tokens:N0}";
+        else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
-            offer.Text = Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
+            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}", Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
         return offer;
     });
 

@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>A kind of material for less than usual, as long as the day lasts.</summary>
 public sealed class StoreScreenDevItem : StoreOffer
 {
@@ -5,13 +7,13 @@ public sealed class StoreScreenDevItem : StoreOffer
     {
         var (title, face) = (Game.instance.titleDataManager, RewardFaces.Material(kind, amount));
         var discount = title.balanceDataTable.materialPercentageDiscount;
-        (Title, Text) = ($"{face.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
+        (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {face.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
         (Icon, Colour, Crate, Contents) = (face.Sign, face.Colour, true, [(face.Sign, face.Colour, face.Value)]);
         (Owned, Ends, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(), Localisation.With(Texts.PercentLess, (int)MathF.Round(100 - discount * 100)));
         if (Closed = Game.instance.storeManager.isAwaitingMaterials) Text = Localisation.Localise(Texts.ShelvesBeingFilled);
         Price = new()
         {
-            title = Texts.Materials, transactionType = Transaction.Type.Debit, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * discount),
+            title = Texts.BuyMaterials, what = Title, transactionType = Transaction.Type.Debit, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * discount),
         };
         Press = () => DevelopmentItems.PurchaseDevItem(kind, amount, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout));
     }
