@@ -10,6 +10,9 @@ public class StoreOffer
     public int Amount = 1;
     public bool Crate, Owned;
 
+    /// <summary>Costs nothing and lies ready.</summary>
+    public bool Waits;
+
     /// <summary>What he who learns by it would have then, how much of that is new, and what his next level takes.</summary>
     public (int Total, int Gain, int Most)? Progress;
 

@@ -96,7 +96,7 @@ public partial class StoreScreen
         {
             Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : Localisation.Localise(Texts.FreeRewardText),
             Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(face => (face.Sign, face.Colour, face.Value))],
-            Verb = Texts.Collect, Closed = free.IsInCooldown(), Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
+            Verb = Texts.Collect, Waits = !free.IsInCooldown(), Closed = free.IsInCooldown(), Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
             Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }

@@ -13,6 +13,7 @@ public class StoreScreenItem : UIElement
     public UITextCountdown timer, saleTimer;
     public StoreScreenProgress progress;
     public Node timerObject, saleTimerObject, ownedObject;
+    public Badge waits;
 
     public StoreOffer offer { get; private set; } = new();
 
@@ -29,6 +30,7 @@ public class StoreScreenItem : UIElement
         ui.Add(out progress).AlongFoot(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
         ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
+        new Ui(lookButton.Node).Badge(out waits).Loose().Right(-6, -6, 20, 20);
         ui.Row(row =>
         {
             row.Icon("check", 16, Ink.Good);
@@ -79,6 +81,7 @@ public class StoreScreenItem : UIElement
         lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
         lookButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
         lookButton.Interactable = !offer.Closed;
+        waits.Waiting = offer.Waits;
         // Below stands the price that he has paid.
         if (offer.Owned) new Placed(lookButton.Node).Right(8, 8, 112, 36);
         else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);

@@ -12,6 +12,7 @@ public sealed class StoreScreenVIP : StoreOffer
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         if (member && vip.HasLifetimeVIP()) (Ends, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
+        Waits = waits && !Closed;
         Press = () =>
         {
             if (waits) vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen, Game.instance.storeManager.RefreshStoreScreen);
