@@ -15,15 +15,9 @@ public class UIHomeScreenCashButton : ShopDoorSign
     public bool UpdateState()
     {
         if (IsFree) Say("cash", Theme.Good, Texts.FreeMoney, OpenRewards);
-        else Say("play", Theme.Good, Texts.WatchSponsor, Watch);
+        else Say("play", Theme.Good, Texts.WatchSponsor, RetentionRewardsDialogBox.Watch);
         return IsFree || Rewards.adRewards.CanWatchAdvert();
     }
 
     private static void OpenRewards() => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
-
-    /// <summary>Who looked to the end sees what it brought, unless he has gone elsewhere meanwhile.</summary>
-    private void Watch() => Rewards.adRewards.WatchAndClaim(payout => payout?.Fly(sign.Node, () =>
-    {
-        if (UIManager.instance.currentScreen is HomeScreen) OpenRewards();
-    }));
 }

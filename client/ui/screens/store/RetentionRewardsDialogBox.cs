@@ -106,6 +106,21 @@ public class RetentionRewardsDialogBox : UIDialogBox
         });
     }
 
+    /// <summary>From elsewhere: who has looked at the next card to its end sees here what it brings, and what comes after it.</summary>
+    public static void Watch()
+    {
+        if (Adverts.TryGetNextAdvertRewardDataEntry()?.rewards is not [var reward, ..]) return;
+        var next = Adverts.GetNextAdIndex();
+        Adverts.WatchAndClaim(payout =>
+        {
+            if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
+            dialog.Show();
+            var card = dialog.adEntries[Math.Min(next, Cards - 1)];
+            card.Setup(RewardFaces.Of(reward), RewardLook.Ready);
+            payout.Fly(card.Node, dialog.Setup);
+        });
+    }
+
     protected override void OnFrame()
     {
         base.OnFrame();

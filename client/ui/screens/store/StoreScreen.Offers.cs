@@ -112,8 +112,7 @@ public partial class StoreScreen
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = Localisation.Localise(next == null ? Texts.FreeRewardLater : Texts.SponsorsCardsText),
             Icon = face?.Sign ?? "clock", Colour = face?.Colour ?? Theme.Bone, Contents = face == null ? [] : [(face.Sign, face.Colour, face.Value)],
-            Verb = Texts.HaveALook, Ends = next == null ? cards.GetResetTime() : null,
-            Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
+            Verb = Texts.HaveALook, Ends = next == null ? cards.GetResetTime() : null, Closed = !cards.CanWatchAdvert(), Press = RetentionRewardsDialogBox.Watch,
         };
     }
 }
