@@ -210,11 +210,11 @@ public class StoreScreenLead : UIElement
     private void MakeRoom(int lines, bool car)
     {
         const float line = 38, button = 88;
-        new Placed(_things).AlongFoot(line * Math.Max(lines, car ? 2 : 1) - 8, car ? 120 : button + 16, 24, 24);
-        var freed = car && lines == 0 ? line * 2 : 0;
+        new Placed(_things).AlongFoot(line * Math.Max(lines, 1) - 8, car ? 120 : button + 16, 24, 24);
+        var freed = car ? line * (Most / 2 - lines) : 0;
         var below = car ? 236 - freed : lines == 0 ? button : button + line * lines + 16;
         sky.Node.Rect.Fill(0, 0, 0, 280 - freed);
-        carRender.Node.Rect.Fill(16, 110, 16, 216 - freed);
+        carRender.Node.Rect.Fill(16, sky.Node.ActiveSelf ? 110 + freed : 110, 16, 216 - freed);
         picture.Node.Rect.Fill(0, 0, 0, below);
         cosmetic.Node.Rect.Fill(16, 110, 16, below);
     }
