@@ -16,11 +16,16 @@ public class LiveryStoreScreen : UIScreen
 
     private Template<LiveryStoreWidget> mTemplate = null!;
     private LiveryStoreWidget? mSelected;
+    private LiveryPropertiesEntry? mOpensOn;
     private DateTime mRefreshTime;
     private int mLastSecond = -1;
 
     public override bool fadesInOnReturn => true;
-    public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(first);
+    public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(mOpensOn ?? first);
+
+    /// <summary>With the one on the stage that an offer has shown.</summary>
+    public static void OpenAt(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
+        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mOpensOn = livery);
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -65,7 +70,7 @@ public class LiveryStoreScreen : UIScreen
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
         var liveries = StoreShelves.LiveriesOfDay();
         var shown = mSelected?.livery;
-        var chosen = Math.Max(0, liveries.FindIndex(livery => livery == shown));
+        var chosen = Math.Max(0, liveries.IndexOf(shown ?? mOpensOn!));
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
@@ -113,6 +118,7 @@ public class LiveryStoreScreen : UIScreen
     {
         base.OnExit();
         room.Close();
+        mOpensOn = null;
         foreach (var widget in liveryWidgets) widget.carRender.Release();
     }
 }

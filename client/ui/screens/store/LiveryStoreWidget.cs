@@ -122,7 +122,7 @@ public class LiveryStoreWidget : UIElement
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
     {
         Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(Texts.TodayInShop), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
-        Press = () => Buy(livery, CurrencyType.Money, () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f)),
+        Look = () => LiveryStoreScreen.OpenAt(livery), Press = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
     };
 
     /// <summary>Whoever shows it hears when it is the player's. It is named once: while he confirms the price, the day may put another one in its place.</summary>

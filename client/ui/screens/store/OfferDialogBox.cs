@@ -7,6 +7,9 @@ public abstract class OfferDialogBox : UIDialogBox
     {
         showFinanceTopBar = goesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
+        // Beside the way out.
+        new Placed(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
+        new Placed(bundleItem.title.Node).Along(40, 20, 24, 120);
         dialog.Close(out var close);
         backButtons = [close];
     });
@@ -26,14 +29,15 @@ public abstract class OfferDialogBox : UIDialogBox
     private void Fill()
     {
         mShown = mOffer();
-        var press = mShown.Press;
-        mShown.Look = null;
-        mShown.Press = () =>
+        mShown.Press = Leave(mShown.Press);
+        if (mShown.Look is { } look) mShown.Look = Leave(look);
+        bundleItem.Setup(mShown);
+
+        Action Leave(Action go) => () =>
         {
             base.Hide();
-            press();
+            go();
         };
-        bundleItem.Setup(mShown);
     }
 
     /// <summary>Nobody is offered what he can't have any more. Behind a sale the thing costs as much as ever.</summary>

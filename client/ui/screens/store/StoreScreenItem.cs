@@ -36,7 +36,6 @@ public class StoreScreenItem : UIElement
             row.Icon("check", 16, Ink.Good);
             row.Text(out ownedText, Texts.Yours, Cut.NameS);
         }, 6).AlongFoot(18, 64, 16, 12).As(out ownedObject);
-        // What can be looked at has no clock there.
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
         lookButton.Clicked.Wire(() => (offer.Use ?? offer.Press)());
         viewButton.Clicked.Wire(() => offer.Look?.Invoke());
@@ -73,6 +72,7 @@ public class StoreScreenItem : UIElement
         progress.Setup(offer.Progress);
         timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        new Placed(timerObject).Right(offer.Look != null ? 52 : 8, 8, 140, 24);
         saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
