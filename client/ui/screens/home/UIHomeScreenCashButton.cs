@@ -9,8 +9,10 @@ public class UIHomeScreenCashButton : ShopDoorSign
     public static bool IsFree => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>What the free reward brings in this tier.</summary>
-    public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(static reward => reward.rewardType == GlobalPlayerReward.RewardType.Money
-        ? GameUtility.Cash(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}"));
+    public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(Amount));
+
+    public static string Amount(GlobalPlayerReward reward) => reward.rewardType == GlobalPlayerReward.RewardType.Money
+        ? GameUtility.Cash(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}";
 
     public bool UpdateState()
     {

@@ -26,7 +26,7 @@ public partial class StoreScreen
         StoreSegment.Money => Packs(Sections.Money),
         StoreSegment.Tokens => Packs(Sections.Tokens),
         StoreSegment.Vip => StoreScreenVIP.All(),
-        StoreSegment.FreeMoney => FreeReward().Concat(AdReward()),
+        StoreSegment.FreeMoney => AdReward().Concat(FreeReward()),
         _ => [],
     };
 
@@ -94,7 +94,7 @@ public partial class StoreScreen
         if (rewards.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : Localisation.Localise(Texts.FreeRewardText),
+            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : UIHomeScreenCashButton.Amounts(),
             Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(face => (face.Sign, face.Colour, face.Value))],
             Verb = Texts.Collect, Waits = !free.IsInCooldown(), Closed = free.IsInCooldown(), Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
             Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
@@ -110,7 +110,7 @@ public partial class StoreScreen
         var face = next == null ? null : RewardFaces.Of(next);
         yield return new()
         {
-            Title = Localisation.Localise(Texts.SponsorsCards), Text = Localisation.Localise(next == null ? Texts.FreeRewardLater : Texts.SponsorsCardsText),
+            Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
             Icon = face?.Sign ?? "clock", Colour = face?.Colour ?? Theme.Bone, Contents = face == null ? [] : [(face.Sign, face.Colour, face.Value)],
             Verb = Texts.HaveALook, Ends = next == null ? cards.GetResetTime() : null, Closed = !cards.CanWatchAdvert(), Press = RetentionRewardsDialogBox.Watch,
         };

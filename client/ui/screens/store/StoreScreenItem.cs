@@ -165,8 +165,9 @@ public class StoreScreenLead : UIElement
     {
         _offer = offer;
         title.Say(offer.Title);
-        // What is in it stands below with the same signs.
-        text.Say(offer.Contents.Count > 1 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        // A single thing may stand in the title already. Else what is in it stands below with the same signs.
+        var shown = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
+        text.Say(shown > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         note.Say(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         carRender.SetActive(offer.Car != null);
@@ -186,8 +187,6 @@ public class StoreScreenLead : UIElement
         mark.Say(offer.Mark ?? "");
         ownedObject.SetActive(offer.Owned);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        // A single thing stands in the title already.
-        var shown = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
         for (var i = 0; i < Most; i++)
         {
             contents[i].SetActive(i < shown);
