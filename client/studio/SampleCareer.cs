@@ -123,7 +123,7 @@ public static class SampleCareer
             case MoneyDialogBox money: money.Show(MoneyDialogBox.Mode.InsufficientFunds, 1_200); return true;
             case TokensDialogBox tokens: tokens.Show(); return true;
             case DevItemsShortfallDialogBox materials:
-                materials.Show([400, 12, 0, 6, 0, 0, 0, 0, 0], new() { title = Texts.LevelUp, transactionType = Transaction.Type.Debit }, null);
+                materials.Show([400, 32, 24, 16, 18, 18, 6, 14, 14], new() { title = Texts.LevelUp, transactionType = Transaction.Type.Debit }, null);
                 return true;
             case PartMaterialsDialogBox store: store.Show(); return true;
             case HQProjectUnlockedDialogBox done:

@@ -17,10 +17,10 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             (devItems, devItemObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
-            for (var i = 0; i < devItems.Length; i++) row.Heading(out devItems[i]).As(out devItemObjects[i]);
+            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", Cut.NameM with { LineHeight = 20 }, align: Align.Centre).As(out devItemObjects[i]);
             row.Space();
             row.Heading(out tokens);
-        }, Theme.Space).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
+        }, 12).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
         dialog.Body(out descriptionText);
         dialog.Close(out var close);
         backButtons = [close];
@@ -39,7 +39,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
             if (lacking <= 0) continue;
             held[kind] -= lacking;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
-            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]} {UIPurchaseButton.Short(lacking)}";
+            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]}\n{UIPurchaseButton.Short(lacking)}";
         }
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);

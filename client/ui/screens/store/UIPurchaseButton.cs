@@ -155,7 +155,7 @@ public class UIPurchaseButton : UIElement
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind]);
         }
         // Many materials and the name of what they buy share one row.
-        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : Theme.Gap, 12, 12);
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : Theme.Gap, 12, IsMain ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
