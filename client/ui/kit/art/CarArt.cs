@@ -16,14 +16,15 @@ public static class CarArt
     private static readonly SKPath LmBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
     private static readonly SKPath LmGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), LmFin = P("M30 30L128 42 120 58 34 66Z");
 
-    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false)
+    /// <param name="driven">Somebody sits in it.</param>
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false, bool driven = true)
     {
         using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
             case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, fast); break;
             case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, 76, 312, fast); break;
-            default: Open(canvas, livery, fast); break;
+            default: Open(canvas, livery, fast, driven); break;
         }
         if (number <= 0) return;
         var at = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
@@ -56,7 +57,7 @@ public static class CarArt
         canvas.Restore();
     }
 
-    private static void Open(SKCanvas canvas, in LiveryLook livery, bool fast)
+    private static void Open(SKCanvas canvas, in LiveryLook livery, bool fast, bool driven)
     {
         Wheel(canvas, 82, 86, 24, .75f, fast);
         Wheel(canvas, 306, 88, 22, .75f, fast);
@@ -75,8 +76,11 @@ public static class CarArt
         canvas.Fill(Lit, Theme.LastLight.Alpha(.45f));
         canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Ink0, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
-        canvas.Disc(217, 55, 8.5f, livery.Tertiary);
-        canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Ink0, 2);
+        if (driven)
+        {
+            canvas.Disc(217, 55, 8.5f, livery.Tertiary);
+            canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Ink0, 2);
+        }
         canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
         Wheel(canvas, 94, 88, 27, 1, fast);
         Wheel(canvas, 320, 90, 25, 1, fast);

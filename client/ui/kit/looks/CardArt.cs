@@ -111,6 +111,9 @@ public sealed class CarPicture : StillPicture
     public int Series { get; set { if (field != value) { field = value; Changed(); } } }
     public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 1;
     public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
+
+    /// <summary>On a stage of its own nobody sits in it.</summary>
+    public bool Driven { get; set { if (field != value) { field = value; Changed(); } } } = true;
     public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
 
     /// <summary>A team's car: its colours on the kind of car that it races.</summary>
@@ -121,7 +124,7 @@ public sealed class CarPicture : StillPicture
         var scale = Math.Min(box.Width / 400, box.Height / 120);
         canvas.Translate(box.MidX - 200 * scale, box.MidY - 60 * scale);
         canvas.Scale(scale);
-        CarArt.Draw(canvas, Livery, Series, Sponsors ? Number : 0);
+        CarArt.Draw(canvas, Livery, Series, Sponsors ? Number : 0, driven: Driven);
         if (Sponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery, Series).Write(canvas, Sponsor);
     }
 }

@@ -22,6 +22,7 @@ public class CarStage : CarRenderWidget
         base.Layout(ui);
         ui.Put("Studio", out _studio).Fill();
         ui.Put("Car", out car).Fill(100, 230, 470, 190);
+        car.Driven = false;
     }
 
     /// <summary>Once, before the page is first shown.</summary>

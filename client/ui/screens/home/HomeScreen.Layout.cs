@@ -15,6 +15,7 @@ public partial class HomeScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
         page.Ui.Put("Car", out carPicture).Foot(256, 220, 632, 200);
+        carPicture.Driven = false;
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
