@@ -1,65 +1,64 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>All modes of an engine as tiles, one column per slot. Each driver's face is on the ones that his car runs.</summary>
+/// <summary>The slots of an engine, and all modes of the chosen one. Each driver's face is on the one that his car runs.</summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement
 {
     private const int Slots = 3, Choices = 2;
+    private const float SlotHeight = 108;
 
-    public Label[] uses;
+    public UIEngineModeSlotToggle[] engineModeSlots;
     public UIEngineModeSlotEntry[] entries;
     private EngineInventoryItem? mEngine;
+    private int mSelectedSlot;
     private readonly int[][] mPending = [new int[Slots], new int[Slots]];
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Row(heads =>
+        ui.Row(slots => engineModeSlots = slots.Many<UIEngineModeSlotToggle>(Slots), 12, stretch: true).Along(SlotHeight, 16, 16, 16);
+        var group = ui.Node.Add<ToggleGroup>();
+        for (var i = 0; i < Slots; i++)
         {
-            uses = new Label[Slots];
-            for (var slot = 0; slot < Slots; slot++) heads.Text(out uses[slot], "", Cut.NameL, align: Align.Centre).Grow();
-        }, 8, stretch: true).Along(26, 20, 16, 16);
-        ui.Row(columns =>
-        {
-            entries = new UIEngineModeSlotEntry[Slots * Choices];
-            for (var slot = 0; slot < Slots; slot++)
-                columns.Column(column =>
-                {
-                    for (var choice = 0; choice < Choices; choice++) column.Add(out entries[slot * Choices + choice]).Grow();
-                }, 16).Grow();
-        }, 12, stretch: true).Fill(16, 72, 16, 16);
+            var slot = i;
+            new Placed(engineModeSlots[i].Node).Shares();
+            engineModeSlots[i].toggle.Group = group;
+            engineModeSlots[i].toggle.Changed.Add(on =>
+            {
+                if (on) SetSelectedSlot(slot);
+            });
+        }
+        ui.Column(column => entries = column.Many<UIEngineModeSlotEntry>(Choices), 12).Fill(16, SlotHeight + 28, 16, 16);
+        foreach (var entry in entries) new Placed(entry.Node).Grow();
     }
 
     public void Setup(EngineInventoryItem engine)
     {
         if (mEngine != engine)
         {
+            mSelectedSlot = 0;
             for (var car = 0; car < Team.CAR_COUNT; car++)
                 for (var slot = 0; slot < Slots; slot++) mPending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         }
         mEngine = engine;
-        for (var slot = 0; slot < Slots; slot++) uses[slot].Say(slot < engine.engineModeSlotCount ? UseOf(engine.allEngineModes[slot].Ids) : "");
-        for (var i = 0; i < entries.Length; i++)
-        {
-            var (slot, choice) = (i / Choices, i % Choices);
-            var modes = slot < engine.engineModeSlotCount ? engine.allEngineModes[slot].Ids : [];
-            entries[i].SetActive(choice < modes.Length);
-            if (choice < modes.Length) entries[i].Setup(engine, slot, choice, (EngineMode)modes[choice], [mPending[0][slot] == choice, mPending[1][slot] == choice], Choose);
-        }
+        Ui.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)], (widget, slot) => widget.Setup(engine, slot));
+        SetSelectedSlot(mSelectedSlot);
     }
 
-    private static string UseOf(IEnumerable<int> modes)
+    private void SetSelectedSlot(int slot)
     {
-        var first = (EngineMode)modes.First();
-        return first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
-            : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
+        if (mEngine is not { } engine) return;
+        mSelectedSlot = slot;
+        for (var i = 0; i < Slots; i++) engineModeSlots[i].toggle.SetQuietly(i == slot);
+        Ui.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
+            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mPending[0][slot] == mode.Index, mPending[1][slot] == mode.Index], Choose));
     }
 
     private void Choose(int car, int slot, int choice)
     {
         mPending[car][slot] = choice;
         if (mEngine is not { } engine) return;
-        Setup(engine);
+        SetSelectedSlot(slot);
         Keep(engine);
     }
 
@@ -81,6 +80,45 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     public void CleanUp() => mEngine = null;
 }
 
+/// <summary>What one slot of an engine is for, and which modes can be in it.</summary>
+public sealed class UIEngineModeSlotToggle : UIElement
+{
+    private const int Choices = 2;
+
+    public Toggle toggle;
+    public Label use;
+    public Label[] names;
+    public Icon[] icons;
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
+    {
+        card.Heading(out use).Along(26, 10, 14, 10);
+        (names, icons) = (new Label[Choices], new Icon[Choices]);
+        for (var i = 0; i < Choices; i++)
+        {
+            card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
+            card.Name(out names[i]).Along(22, 43 + i * 26, 40, 8).Shrinks(12);
+        }
+    }).Fill();
+
+    public void Setup(EngineInventoryItem engine, int slot)
+    {
+        var modes = engine.allEngineModes[slot].Ids;
+        use.Say(UseOf((EngineMode)modes[0]));
+        for (var i = 0; i < Choices; i++)
+        {
+            GameUtility.SetActive([icons[i], names[i]], i < modes.Length);
+            if (i >= modes.Length) continue;
+            names[i].Say(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
+            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.SignOf((EngineMode)modes[i]) : "lock";
+        }
+    }
+
+    private static string UseOf(EngineMode first) =>
+        first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
+        : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
+}
+
 /// <summary>One mode: what it does to power, fuel and the car, and who runs it.</summary>
 public sealed class UIEngineModeSlotEntry : UIElement
 {
@@ -97,34 +135,43 @@ public sealed class UIEngineModeSlotEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Tile", out _tile).Fill();
-        ui.Icon(out engineModeIcon, "engine", 28).At(12, 10, 28, 28);
-        ui.Name(out modeNameText).Along(22, 13, 46, 8).Shrinks(14);
-        ui.Small(out modeDescriptionText).Along(36, 42, 14, 8).Shrinks(11);
+        ui.Icon(out engineModeIcon, "engine", 32).At(16, 14, 32, 32);
+        ui.Heading(out modeNameText).Along(26, 17, 58, 152).Shrinks(14);
+        ui.Small(out modeDescriptionText).Along(36, 52, 16, 152).Shrinks(11);
         (modeDescriptionText.Wrap, modeDescriptionText.MaxLines, modeDescriptionText.Vertical) = (true, 2, Align.Start);
-        ui.Column(info =>
+        ui.Row(info =>
         {
-            info.Fact(out powerText, Texts.ModePower).Tall(22);
-            info.Fact(out fuelBurnRateText, Texts.Fuel).Tall(22);
-            info.Fact(out carWearText, Texts.ModeWear).Tall(22).Drops();
-            foreach (var label in info.Node.Below<Label>()) label.Style = label.Style.Width == 75 ? Cut.NameS : Cut.Small;
-        }, 1).Along(70, 88, 14, 14).As(out engineInfoObject);
+            Fact(info, Texts.ModePower, out powerText);
+            Fact(info, Texts.Fuel, out fuelBurnRateText);
+            Fact(info, Texts.ModeWear, out carWearText);
+        }, 16, stretch: true).AlongFoot(46, 14, 16, 16).As(out engineInfoObject);
         ui.Row(row =>
         {
             toggleCars = new Toggle[Team.CAR_COUNT];
             for (var car = 0; car < toggleCars.Length; car++)
             {
                 var at = car;
-                row.Put("Driver", out toggleCars[car]).Size(46, 46).Clipped(23);
+                row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
                 new Ui(toggleCars[car].Node).Put("Head", out _heads[car]).Fill();
                 // Pressed again, it is still chosen.
                 toggleCars[car].Changed.Add(_ => _choose(at));
             }
-        }, 6).AlongFoot(46, 10, 14, 14);
-        ui.Add(out upgradeButton).AlongFoot(44, 12, 10, 10);
+        }, 8, Align.End).Right(16, 16, 120, 56);
+        ui.Add(out upgradeButton).AlongFoot(48, 14, 16, 16);
         upgradeButton.showDevItemsOutOf = false;
-        upgradeButton.title.SetActive(false);
-        ui.Small(out hqLocked, Texts.ModesNeedProject).AlongFoot(52, 8, 14, 10);
-        (hqLocked.Wrap, hqLocked.MaxLines) = (true, 3);
+        ui.Small(out hqLocked, Texts.ModesNeedProject).AlongFoot(36, 14, 16, 16);
+        (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
+
+        static void Fact(Ui row, string name, out Label value)
+        {
+            Label made = null!;
+            row.Column(fact =>
+            {
+                fact.Small(name);
+                fact.Name(out made).Shrinks(12);
+            }, 2).Shares();
+            value = made;
+        }
     }
 
     /// <param name="runs">Whether it is chosen for car 1 and car 2.</param>
