@@ -7,7 +7,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     private const float Height = 396;
 
     public UIEngineSelectionWidget upgradeEngineWidget;
-    public Label titleText, engineModeText, passed;
+    public Label engineUpgradedHeader, titleText, traitAction, engineModeText, passed;
     public Icon engineModeIcon;
     public Node engineModeObject;
     public UIEngineStatBar upgradedStat;
@@ -23,9 +23,11 @@ public class EngineUpgradeDialogBox : UIDialogBox
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);
             row.Column(result =>
             {
+                result.Words(out engineUpgradedHeader);
                 result.Title(out titleText).Shrinks(20);
-                result.Space(24);
+                result.Space(16);
                 result.Add(out upgradedStat).Tall(64);
+                result.Words(out traitAction, Texts.EngineTraitFitted);
                 result.Add(out engineTrait);
                 result.Column(mode =>
                 {
@@ -49,7 +51,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
         mEngine = engine;
         upgradeEngineWidget.Setup(engine, "", true, () => { });
         upgradeEngineWidget.ShowOnlyCard();
-        titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.UpgradeFinished);
+        engineUpgradedHeader.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.EngineUpgrade);
+        titleText.Say(Texts.UpgradeFinished);
         var (stat, gain) = kind switch
         {
             UpgradeEngine.UpgradeType.Performance => (EngineStats.TopSpeed, engine.performancePerLevel),
@@ -64,7 +67,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             upgradedStat.ShowChange(gain);
         }
         var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
-        engineTrait.SetActive(trait != null);
+        GameUtility.SetActive([traitAction, engineTrait], trait != null);
         if (trait != null) engineTrait.Setup(engine, trait, open: false);
         engineModeObject.SetActive(kind == UpgradeEngine.UpgradeType.EngineMode);
         if (kind == UpgradeEngine.UpgradeType.EngineMode)

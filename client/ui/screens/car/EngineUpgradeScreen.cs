@@ -50,7 +50,7 @@ public class EngineUpgradeScreen : UIScreen
         page.Ui.Tabs(tabs =>
         {
             tabs.Tab(out coreTab, Texts.EngineCore);
-            tabs.Tab(out traitsTab, Texts.Traits);
+            tabs.Tab(out traitsTab, Texts.EngineTraits);
             tabs.Tab(out modesTab, Texts.EngineModes);
         }).Right(24, 88, 584, 40);
         page.Ui.Column(core =>
@@ -223,6 +223,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         next.Text = open ? $"+{perLevel}{UIEngineStatBar.UnitOf(stat)}" : engine.isCustomEngine ? "" : Localisation.Localise(Texts.HighestLevel);
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
-        if (open) upgradeButton.Setup(new Transaction { title = Texts.LevelUp, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => _upgrade(engine), true);
+        var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };
+        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => _upgrade(engine), true);
     }
 }

@@ -323,7 +323,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone,
-            Project.State.Locked => Texts.OpensOnLaterDay,
+            Project.State.Locked => Texts.Locked,
             Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
             Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier,
             _ => hired ? Texts.ResearchEndsTooLate : Texts.NeedsEngineer,

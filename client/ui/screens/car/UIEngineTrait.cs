@@ -44,7 +44,7 @@ public class UIEngineTrait : UIElement
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
     {
         var state = StateOf(trait, engine.IsTraitUpgraded(trait));
-        var (done, defect) = (state is LockedState.Fitted or LockedState.Fixed, !trait.isPositiveTrait);
+        var done = state is LockedState.Fitted or LockedState.Fixed;
         traitName.Say(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description);
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
@@ -52,15 +52,16 @@ public class UIEngineTrait : UIElement
         _strike.SetActive(state == LockedState.Fixed);
         developed.SetActive(done);
         upgradeButton.SetActive(open && !done);
-        if (open && !done)
-            upgradeButton.Setup(new Transaction
-            {
-                title = defect ? Texts.Repair : Texts.DevelopTrait, what = trait.name,
-                developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit,
-            }, () =>
-            {
-                UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
-                UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
-            }, true);
+        if (!open || done) return;
+        upgradeButton.Setup(new Transaction
+        {
+            title = Texts.UnlockTrait, what = trait.name,
+            developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit,
+        }, () =>
+        {
+            UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
+            UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
+        }, true);
+        upgradeButton.title.Say(state == LockedState.Locked ? Texts.Unlock : Texts.Repair);
     }
 }
