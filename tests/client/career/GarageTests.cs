@@ -364,7 +364,7 @@ public class GarageTests : InterfaceTest
         var before = Team.GetStat(CarStat.Reliability, 0);
         Press(page.cars[0].toggle);
         Seconds(1);
-        var (promised, gain) = (page.cars[0].reliability.statValue.Text, int.Parse(page.cars[0].reliability.changeLabel.Text));
+        var (promised, gain) = (page.cars[0].carStats.reliability.statValue.Text, int.Parse(page.cars[0].carStats.reliability.changeLabel.Text));
         Press(page.fitButton);
         Assert.True(Until(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
         var after = Team.GetStat(CarStat.Reliability, 0);

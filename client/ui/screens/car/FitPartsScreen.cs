@@ -249,43 +249,38 @@ public sealed class UIFitPartsDriverAndCar : UIElement
 {
     public Toggle toggle;
     public UICarBay bay;
-    public UICarStatBar topSpeed, reliability;
+    public UICarStatsWidget carStats;
     public Label oldPart, oldFigures;
     private Icon _sign = null!;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
     {
-        card.Add(out bay).Along(312);
+        card.Add(out bay).Along(216);
         card.Column(stats =>
         {
-            stats.Add(out topSpeed).Grow();
-            stats.Add(out reliability).Grow();
+            stats.Add(out carStats).Grow();
             stats.Line();
             stats.Row(old =>
             {
                 old.Icon(out _sign, "gearbox", 24, Ink.Soft);
                 old.Words(out oldPart).Grow();
                 old.Name(out oldFigures, "", Ink.Soft);
-            }, 12).Tall(58);
-            topSpeed.Means(Texts.TopSpeed, "speed");
-            reliability.Means(Texts.Reliability, "spanner");
-        }).Fill(24, 314, 24, 6);
+            }, 12).Tall(52);
+        }).Fill(24, 218, 24, 6);
     }).Fill();
 
     /// <param name="next">The part that is tried on this car.</param>
     /// <param name="before">The car without it.</param>
     public void Setup(int car, PartType type, Part? next, CarFigures before)
     {
-        var game = Game.instance;
         bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
-        if (game.partsManager.carParts.GetPart(car, type) is not { } fitted || game.player.playerChampionshipData.currentChampionship is not { } championship) return;
+        if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fitted) return;
         _sign.Name = Workshop.SignOf(type);
         oldPart.Say(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
         oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
         var now = CarFigures.Of(car);
-        topSpeed.Setup(now.Speed, championship.PerformanceMin, championship.PerformanceMax, false, (int)CarStat.Performance);
-        reliability.Setup(now.Reliability, 0, 100);
-        topSpeed.ShowChange(now.Speed - before.Speed);
-        reliability.ShowChange(now.Reliability - before.Reliability);
+        carStats.Setup(car);
+        carStats.topSpeed.ShowChange(now.Speed - before.Speed);
+        carStats.reliability.ShowChange(now.Reliability - before.Reliability);
     }
 }
