@@ -118,9 +118,9 @@ public sealed class UICarComponent : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Add(out picture).Fill(0, 0, 0, 92);
+        ui.Add(out picture).Fill(0, 0, 0, 108);
         (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out title, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 70);
+        ui.Text(out title, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 86);
         ui.Row(figures =>
         {
             figures.Icon("speed", 16, Ink.Faint);
@@ -128,8 +128,8 @@ public sealed class UICarComponent : UIElement
             figures.Space(4);
             figures.Icon("spanner", 16, Ink.Faint);
             figures.Name(out reliability);
-        }, 4, Align.Centre).AlongFoot(24, 42);
-        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18).Shrinks(11);
+        }, 4, Align.Centre).AlongFoot(24, 58);
+        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 34).Shrinks(11);
     }
 
     public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
