@@ -166,7 +166,7 @@ public class GarageScreen : UIScreen
     private void ShowStats(int car)
     {
         carStats.Setup(car);
-        carStats.Node.Rect.Height = 42 * carStats.Node.Children.Count(child => child.ActiveSelf);
+        carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.ActiveSelf);
     }
 
     /// <summary>Whether a car stands in the garage, owned or to be won.</summary>
@@ -253,7 +253,6 @@ public class GarageScreen : UIScreen
             buyButton.Setup(new() { title = Texts.BuyCar, what = vehicle.nameCVNID, tokens = widget.Cost, transactionType = Transaction.Type.Debit }, widget.OnCanBuy, true);
             buyButton.SetInteractable(!beginner && !Game.instance.raceQueueManager.isInQueue);
         }
-        if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
         // The row runs on to the edge where no button stands beside it.

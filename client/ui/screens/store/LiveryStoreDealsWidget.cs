@@ -1,8 +1,8 @@
-/// <summary>The way to the liveries of the day, with the time until they change. Those that nobody has looked at yet are counted.</summary>
+/// <summary>The way to the liveries of the day, with the time until they change. It counts those that nobody has looked at yet.</summary>
 public class LiveryStoreDealsWidget : UIElement
 {
     public Button storeButton;
-    public Badge notification;
+    public Label notificationText;
     public UITextCountdown countdown;
     private int mLastViewedDayIndex = -1;
 
@@ -17,14 +17,13 @@ public class LiveryStoreDealsWidget : UIElement
             brush.Color = Theme.Hex("7FE0D2");
             row.Column(words =>
             {
-                words.Name(Texts.LiveriesOfTheDay).Shrinks(14);
+                words.Name(out notificationText).Shrinks(14);
                 words.Small(out var left);
                 countdown = left.Node.Add<UITextCountdown>();
                 countdown.text = left;
             }, -2).Grow();
             row.Icon("forward", 14, Ink.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();
-        ui.Badge(out notification).Right(-8, -8, 24, 24);
         storeButton.Clicked.Wire(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
     }
 
@@ -39,8 +38,7 @@ public class LiveryStoreDealsWidget : UIElement
     private void ShowNotification()
     {
         var forSale = StoreShelves.LiveriesOfDay().Count;
-        notification.SetActive(mLastViewedDayIndex != Today && forSale > 0);
-        notification.Count = forSale;
+        notificationText.Say(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
     }
 
     /// <summary>The day may turn while its page is open.</summary>
