@@ -123,7 +123,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             return Do(step);
         }
-        catch (Exception mistake) when (mistake is InvalidDataException or FormatException or OverflowException or ArgumentException or BackendFailure)
+        catch (Exception mistake) when (!Game.IsActive() || mistake is InvalidDataException or FormatException or OverflowException or ArgumentException or BackendFailure)
         {
             return mistake.Message;
         }
