@@ -31,6 +31,7 @@ public abstract class Team : ITeamSubject
     /// <summary>Qualifying powers of both cars, as the backend measured them.</summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
+    public void SetQualifyingPowers(int car1, int car2) => (Q1, Q2) = (car1, car2);
 
     public virtual string teamName => displayName;
     public virtual bool isRival => false;

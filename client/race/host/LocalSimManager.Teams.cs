@@ -64,6 +64,7 @@ public sealed partial class LocalSimManager
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
         })]);
+        foreach (var team in teams) Teams.GetTeamByPlayfabID(team.PlayFabId)?.SetQualifyingPowers(team.Car1QPower, team.Car2QPower);
         areTeamsPrepared = true;
     }
 
