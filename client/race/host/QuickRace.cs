@@ -90,8 +90,8 @@ public sealed class GeneratedRaceField(int seed) : ILocalRaceField
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         Later(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
         {
-            new() { playfabID = player.playfabID, carID = 1, QPower = Grid(player.playfabID).car1QualifyingPower, gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2, QPower = Grid(player.playfabID).car2QualifyingPower, gridPos = Grid(player.playfabID).car2QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceField.Boost(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceField.Boost(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
         })]));
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_order.IndexOf(id)];

@@ -39,7 +39,7 @@ public sealed class TrialRaceField : ILocalRaceField
         MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(Array.Find(request.players, player => player.playfabID == id), car))));
 
     /// <summary>Others take what the crew would pick.</summary>
-    private static int Boost(PlayfabQualifyingPlayerData? team, int car)
+    internal static int Boost(PlayfabQualifyingPlayerData? team, int car)
     {
         var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;
         return Game.instance.sessionManager.GetTyreQualifyingBoost(TyreSet.GetTyreCompound((TyreOption)tyre));
