@@ -329,7 +329,7 @@ public class UIStatBar : UIElement
         var fill = Math.Clamp(Fill(value, max), 0, 1);
         if (fromZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, animated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
-        slider.Value = mStatValue.value;
+        (slider.Value, slider.Color) = (mStatValue.value, LevelColours.Of(fill));
         Enabled = animated;
     }
 
