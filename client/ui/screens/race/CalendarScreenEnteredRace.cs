@@ -143,7 +143,8 @@ public class CalendarScreenEnteredRace : UIElement
 public class CalendarScreenDriverStrategy : UIElement
 {
     public UIDriver driver;
-    public Label strategy;
+    public Icon sign;
+    public Label strategy, effect;
     public Button changeStrategyButton;
     private int mCarIndex;
 
@@ -157,7 +158,12 @@ public class CalendarScreenDriverStrategy : UIElement
             row.Column(words =>
             {
                 words.Heading(out driver.lastName);
-                words.Small(out strategy);
+                words.Row(card =>
+                {
+                    card.Icon(out sign, "", 16);
+                    card.Text(out strategy, "", Cut.NameS);
+                }, 6).Tall(18);
+                words.Small(out effect).Shrinks(11);
             }, 0).Grow();
             row.Button(out changeStrategyButton, Texts.Change, "swap");
         }).Fill(124, 0, 16);
@@ -171,7 +177,7 @@ public class CalendarScreenDriverStrategy : UIElement
         var car = Game.instance.player.team.GetCar(car_index);
         driver.Setup(car.driver);
         driver.head.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
-        if (car.strategy?.data?.trait is { } trait) strategy.Say(trait.name);
+        Show(car.strategy);
         changeStrategyButton.SetActive(true);
     }
 
@@ -179,8 +185,16 @@ public class CalendarScreenDriverStrategy : UIElement
     public void Setup(string guest, string guestsStrategy)
     {
         driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(guest));
-        if (Game.instance.inventoryManager.GetStrategyOrDefaultCard(guestsStrategy)?.data?.trait is { } trait) strategy.Say(trait.name);
+        Show(Game.instance.inventoryManager.GetStrategyOrDefaultCard(guestsStrategy));
         changeStrategyButton.SetActive(false);
+    }
+
+    private void Show(StrategyInventoryItem? card)
+    {
+        if (card?.data is not { trait: { } trait } data) return;
+        (sign.Name, sign.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
+        strategy.Say(trait.name);
+        effect.Say(trait.cardDescription);
     }
 
     public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);
