@@ -267,14 +267,14 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Theory]
-    [InlineData(12)]
-    [InlineData(-12)]
-    public void Points_that_are_lost_are_counted_like_those_that_are_won(int points)
+    [InlineData(12, 12)]
+    [InlineData(-12, 1)]
+    public void Points_that_are_won_are_counted_and_those_that_are_lost_told_at_once(int points, int steps)
     {
         var seen = new List<int>();
-        for (var steps = PostRaceRewardsScreen.CountUp(points, false, seen.Add); steps.MoveNext();) Run.World.Frames(1);
+        for (var count = PostRaceRewardsScreen.CountUp(points, false, seen.Add); count.MoveNext();) Run.World.Frames(1);
         Assert.Equal(points, seen[^1]);
-        Assert.Equal(13, seen.Distinct().Count());
+        Assert.Equal(steps, seen.Distinct().Count());
         Assert.Equal(seen.OrderBy(Math.Abs), seen);
     }
 }

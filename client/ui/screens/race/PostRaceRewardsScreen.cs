@@ -56,7 +56,7 @@ public class PostRaceRewardsScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
+    /// <summary>Shows a number grow to an amount. Nothing to add leaves everything as it stands.</summary>
     public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
     {
         const float pause = 1, duration = 2;
@@ -66,7 +66,8 @@ public class PostRaceRewardsScreen : UIScreen
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
-            show((int)(Math.Min(1, time / duration) * (double)amount));
+            // What is lost is told at once.
+            show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.Frame;
         }
         if (sound) UIGame.Current.StopSound("moneyGain");
