@@ -19,7 +19,7 @@ public static class SampleTalk
 
     public static void Fill()
     {
-        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), Localisation.With(Texts.LapCount, 14), LobbyWords.Field(new() { performanceNormalized = .25f }, 0), true, false,
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyWords.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyWords.Field(new() { performanceNormalized = .25f }, 0), true, false,
         [
             new(LobbyPlaceState.Player, "Corvane", Own, Ready: true, Host: true, Mine: true), new(LobbyPlaceState.Player, "Tin Hare", TinHare, Ready: true),
             new(LobbyPlaceState.Player, "Lantern Row", Lantern, Ready: true, Says: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", Breakfast, Says: Texts.Chat3),

@@ -49,7 +49,7 @@ public class UILobbyMember : UIElement
 {
     public UITeamLogo teamLogo;
     public Label displayName, state;
-    public Icon stateIcon, hostIcon;
+    public Icon stateIcon, lostIcon, hostIcon;
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
     private Graphic _slot = null!;
@@ -68,6 +68,7 @@ public class UILobbyMember : UIElement
             slot.Row(row =>
             {
                 row.Icon(out stateIcon, "", 16);
+                row.Icon(out lostIcon, "warning", 16, Ink.Soft);
                 row.Small(out state);
             }, 6, Align.Centre).AlongFoot(18, 18, 10, 4);
         }).Fill(6, 0);
@@ -116,7 +117,7 @@ public class UILobbyMember : UIElement
         canvas.GridLine(rect, line);
     }
 
-    /// <param name="invites">Only the first free place asks for somebody.</param>
+    /// <param name="invites">Only one place asks for somebody.</param>
     public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
     {
         _place = place;
@@ -124,18 +125,20 @@ public class UILobbyMember : UIElement
         var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
         _number.Text = $"{index + 1}";
         displayName.Text = place.Name;
-        teamLogo.SetActive(place.Name.Length > 0);
+        teamLogo.SetActive(place.Name.Length > 0 && !invites);
         teamLogo.badge.Look = place.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(place.Id, place.Picture, place.Membership);
         displayName.Color = place.Mine ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
-        hostIcon.SetActive(place.Host);
+        hostIcon.SetActive(place.Host && place.State != LobbyPlaceState.Reserved);
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
+        // Where somebody stands already it takes the place of his badge.
+        new Placed(inviteButton.Node).AlongFoot(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _computer.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var words) = place switch
         {
-            { State: LobbyPlaceState.Disconnected } => ("warning", Texts.PlaceLineLost),
+            { State: LobbyPlaceState.Disconnected } => (place.Ready ? "check" : "clock", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
             { State: LobbyPlaceState.Player } => ("clock", Texts.PlaceNotReady),
             { State: LobbyPlaceState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
@@ -145,7 +148,9 @@ public class UILobbyMember : UIElement
         };
         state.Say(words);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
-        stateIcon.Color = state.Color = place is { Ready: true, State: LobbyPlaceState.Player } ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        lostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
+        stateIcon.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        state.Color = lostIcon.Node.ActiveSelf ? Theme.Bone2 : stateIcon.Color;
         if (place.Says.Length > 0) chat.OnChat(place.Says);
     }
 }
