@@ -18,12 +18,16 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public CarStage stage;
     private CodeLook mCode = null!;
     private Label mReach = null!, mNobody = null!;
+    private Node mLinkPart = null!, mFriendsPart = null!;
     private Action? mPostAction;
     private Process? mSecondWindow;
     private List<FriendData> mFriendsData = [];
     private bool mWasInFront = true;
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
+
+    /// <summary>Friends see each other: whoever wants to see his own is first asked to be seen.</summary>
+    private static bool CanLink => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -55,10 +59,19 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Small(out invalidCode, Texts.JoinInvalidCode).Along(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).Along(48, 136, 24, 24);
             panel.Line().Along(1, 204, 24, 24);
-            panel.Heading(Texts.BoardFriends).At(24, 220, 200, 26);
-            panel.Quiet(out socialLoginButton, Texts.LinkProfileTitle).Fit(true, false).Right(24, 213, 240, 40);
-            panel.Add(out friendsList).Fill(24, 254, 24, 84);
-            panel.Body(out mNobody, Texts.FriendsComeBy).Fill(24, 262, 24, 84);
+            panel.Heading(Texts.BoardFriends).At(24, 220, 384, 26);
+            panel.Column(link =>
+            {
+                link.Body(Texts.FriendsSeeEachOther, Ink.Bone);
+                link.Body(Texts.LinkProfileInfo);
+                link.Space(4);
+                link.Row(row => row.Button(out socialLoginButton, Texts.BeSeen).AtLeast(160)).Tall(48);
+            }, 8).Fill(24, 256, 24, 84).As(out mLinkPart);
+            panel.Box(friends =>
+            {
+                friends.Add(out friendsList).Fill();
+                friends.Body(out mNobody, Texts.FriendsComeBy).Fill(0, 8);
+            }).Fill(24, 254, 24, 84).As(out mFriendsPart);
             panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).Foot(24, 20, 204, 48);
             panel.Small(out referralText).FootRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
@@ -75,7 +88,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
         pasteButton.Clicked.Add(OnPasteButton);
-        socialLoginButton.Clicked.Add(static () => UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount));
+        socialLoginButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         socialInviteButton.Clicked.Add(OnSocialInviteButton);
         secondWindowButton.Clicked.Add(OnSecondWindowButton);
         friendsList.Make<UIFriendListEntry>();
@@ -101,7 +114,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mReach.SetActive(isLocal);
         mReach.Say(Texts.RoomIsLocal);
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
-        socialLoginButton.SetActive(Game.instance.retentionRewards.facebookRewards.canLink);
+        mLinkPart.SetActive(CanLink);
+        mFriendsPart.SetActive(!CanLink);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         ShowFriends();
@@ -111,6 +125,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnUpdate()
     {
         base.OnUpdate();
+        if (mLinkPart.ActiveSelf != CanLink) Refresh();
         if (World.Current.IsInFront == mWasInFront) return;
         mWasInFront = !mWasInFront;
         if (mWasInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(CopiedCode);
