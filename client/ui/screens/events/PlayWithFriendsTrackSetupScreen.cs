@@ -17,7 +17,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Toggle tierPerformanceToggle, sliderPerformanceToggle, virtualSafetyCarToggle;
     public Slider performanceSlider;
     public Label performanceLabel;
-    public Button randomiseButton, continueToLobbyButton;
+    public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
     private Node mLayouts = null!, mDay = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
@@ -36,8 +36,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             panel.Put<FieldLook>("Sky", out var sky).Along(176);
             (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 80, .7f);
-            panel.Put("Circuit", out outline).Right(28, 20, 170, 130);
+            panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
+            panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
             panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
             panel.Flag(out flag, 24).At(24, 140, 24, 17);
             panel.Small(out trackInfo).Along(18, 140, 58, 24);
@@ -83,6 +84,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     {
         base.OnStart();
         circuits.Chosen = SelectTrack;
+        nextCircuitButton.Clicked.Add(OnRightChooseCircuitButton);
         randomiseButton.Clicked.Add(OnRandomiseButton);
         continueToLobbyButton.Clicked.Add(() => OnContinueButton());
         Each(layoutToggles, layout => mLayoutIndex = layout);
@@ -134,6 +136,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
         outline.SetActive(place != null);
         flag.SetActive(place != null);
+        nextCircuitButton.SetActive(place != null);
         trackName.Say(place?.Name ?? Texts.MysteryCircuit);
         if (place == null) trackInfo.Say(Texts.MysteryInfo);
         else
@@ -170,6 +173,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         if (mysteryTrack) Draw();
         else SelectCircuit(circuit, 0);
     }
+
+    public void OnRightChooseCircuitButton() => SelectCircuit((mCircuitIndex + 1) % Circuits.pwfLayoutsDictionary.Count, 0);
 
     private void Draw()
     {
