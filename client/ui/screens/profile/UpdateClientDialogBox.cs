@@ -16,13 +16,16 @@ public class UpdateClientDialogBox : UIDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out text);
+        dialog.Close(out var close);
+        backButtons = [close];
         dialog.Buttons(buttons =>
         {
-            backButtons = [skipButton = buttons.Second(Texts.NotNow).Button()];
+            skipButton = buttons.Second(Texts.NotNow).Button();
             updateNowButton = buttons.Main(Texts.UpdateNow).Button();
             continueButton = buttons.Main(Texts.Continue).Button();
         });
         updateNowButton.Clicked.Wire(OnUpdateNow);
+        skipButton.Clicked.Wire(OnContinueButton);
     });
 
     /// <param name="isServiceOlder">Whether whoever keeps the service has to update, not the player; none when it may be either.</param>
@@ -43,6 +46,7 @@ public class UpdateClientDialogBox : UIDialogBox
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
         updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
+        backButtonActive = inMode != Mode.HardUpdate;
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
         Open();
     }
