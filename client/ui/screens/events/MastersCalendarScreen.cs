@@ -168,8 +168,8 @@ public class UITournamentDay : UIElement
         // The last start of the day may have been.
         var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;
         timerText.Say(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
-        if (open) nextRaceTimer.Text = RaceClock.Text(left);
-        else GameUtility.FormatTimeSpan(day, nextRaceTimer);
+        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
+        else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.Say(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
         MastersEventScreen.ShowEntry(raceButton);
