@@ -179,7 +179,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
         nameLabel.Say(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
-            bracket.Looks, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} {bracket.Tokens}",
+            bracket.Looks, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
         playerHasRewardObject.Node.Get<ChoiceFace>()!.Writes(nameLabel, Theme.Bone, bracket.Way > 0 ? Theme.GoodOnBone : bracket.Way < 0 ? Theme.BadOnBone : Theme.OnBone);
         playerHasRewardObject.SetQuietly(bracket.IsPlayers);
