@@ -47,7 +47,7 @@ public class HireStaffScreen : UIScreen
                 {
                     leadEngineer = lead.Node.Add<UIEngineer>();
                     leadEngineer.Lay(lead);
-                }, 4).Pad(20, 12, 20, 12).Fill();
+                }, 4).Pad(24, 12, 24, 12).Fill();
             }).Tall(128);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);
         page.Main(out applicantsButton, Texts.Applicants);
