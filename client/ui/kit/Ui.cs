@@ -301,7 +301,7 @@ public sealed class NotBuiltAttribute(string why) : Attribute
     public string Why { get; } = why;
 }
 
-/// <summary>Keeps a scrollbar beside the view that it belongs to.</summary>
+/// <summary>Keeps a scrollbar beside the view that it belongs to, or below one that scrolls sideways.</summary>
 internal sealed class Follow : Component
 {
     public Node Beside { get; set; } = null!;
@@ -313,8 +313,7 @@ internal sealed class Follow : Component
     {
         if (Node.GetOrAdd<LayoutElement>() is { IgnoreLayout: false } element) element.IgnoreLayout = true;
         var place = Beside.Rect.PlaceInParent;
-        var mine = Node.Rect.PlaceInParent;
-        if (mine.Left == place.Right + 4 && mine.Top == place.Top && mine.Height == place.Height) return;
-        Node.Rect.TopLeft(place.Right + 4, place.Top, 12, place.Height);
+        if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical) Node.Rect.TopLeft(place.Right + 4, place.Top, 12, place.Height);
+        else Node.Rect.TopLeft(place.Left, place.Bottom + 4, place.Width, 12);
     }
 }

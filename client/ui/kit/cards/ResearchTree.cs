@@ -1,3 +1,4 @@
+using System.Numerics;
 using Career;
 using SkiaSharp;
 
@@ -22,6 +23,17 @@ public sealed class ResearchTree : UIElement
     public float NodeSize { get; set; } = 60;
     public float LeastPitch { get; set; } = 84;
 
+    /// <summary>So much of it lies under something else at the right. The columns keep their places, and what lies there scrolls into sight.</summary>
+    public float Covered
+    {
+        get;
+        set
+        {
+            field = value;
+            view.Node.Rect.Fill(0, 0, value);
+        }
+    }
+
     /// <summary>Receives a step's number.</summary>
     public Action<int> Selected { get; set; } = _ => { };
 
@@ -34,6 +46,7 @@ public sealed class ResearchTree : UIElement
     private int _noteColumn;
     private ToggleGroup _group = null!;
     private SKSize _laidOut;
+    private ResearchNode? _chosen;
 
     public static ResearchState Look(Project.State state) => state switch
     {
@@ -47,7 +60,7 @@ public sealed class ResearchTree : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ScrollArea(out view).Fill();
-        (view.Horizontal, view.Vertical) = (true, false);
+        (view.Horizontal, view.Vertical, view.Bar!.Axis) = (true, false, Axis.Horizontal);
         var content = new Ui(view.Content);
         content.Put("Lines", out _lines).Fill();
         _lines.Tree = this;
@@ -84,7 +97,7 @@ public sealed class ResearchTree : UIElement
                 node.toggle.Group = _group;
                 node.toggle.Changed.Add(on =>
                 {
-                    if (on) Selected(node.Step.Id);
+                    if (on) Select(node.Step.Id);
                 });
             }
         }
@@ -99,6 +112,7 @@ public sealed class ResearchTree : UIElement
     {
         foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
         Selected(id);
+        (_chosen, _laidOut) = (Array.Find(nodes, node => node.Step.Id == id), default);
     }
 
     /// <summary>Shows how far the running step is.</summary>
@@ -121,16 +135,20 @@ public sealed class ResearchTree : UIElement
         var size = new SKSize(Node.Rect.Width, Node.Rect.Height);
         if (size == _laidOut || _heads.Length == 0) return;
         _laidOut = size;
+        var at = view.Offset;
         view.Content.Rect.TopLeft(0, 0, Pitch * _heads.Length, size.Height);
+        view.Offset = Vector2.Clamp(at, default, view.Range);
         for (var i = 0; i < _headTexts.Length; i++) _headTexts[i].Node.Rect.TopLeft(ColumnLeft(i), 10, Pitch, 22);
         _note.Node.Rect.TopLeft(ColumnLeft(_noteColumn), 31, Pitch, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
-            var at = Middle(_steps[i]);
-            nodes[i].Node.Rect.TopLeft(at.X - Pitch / 2, at.Y - NodeSize / 2, Pitch, NodeSize + 38);
+            var middle = Middle(_steps[i]);
+            nodes[i].Node.Rect.TopLeft(middle.X - Pitch / 2, middle.Y - NodeSize / 2, Pitch, NodeSize + 38);
             nodes[i].toggle.Node.Rect.TopLeft((Pitch - NodeSize) / 2, 0, NodeSize, NodeSize);
         }
         _lines.Repaint();
+        if (_chosen != null) view.Show(_chosen.Node, 0);
+        _chosen = null;
     }
 }
 

@@ -21,7 +21,7 @@ public class HQProjectsScreen : UIScreen
         page.Ui.Put<Graphic>("Veil", out var veil).Fill();
         veil.CatchesTouches = false;
         veil.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.5f));
-        page.Ui.Add(out tree).Fill(24, 88, 392, 24);
+        page.Ui.Add(out tree).Fill(24, 88, 24, 24);
         page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
     });
 
@@ -89,6 +89,7 @@ public class HQProjectsScreen : UIScreen
         mTargetProjectId = id;
         var chosen = ProjectsManager.GetProject(id);
         projectSummary.SetActive(chosen != null);
+        tree.Covered = chosen != null ? 352 + Theme.Space : 0;
         if (chosen != null) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
     }
 
