@@ -12,7 +12,7 @@ public class EngineUpgradeScreen : UIScreen
     public UIAllEnginesWidget allEngines;
     public Label engineName, topSpeed, topSpeedMax, reliabilityNow, fuelNow;
     public Toggle coreTab, traitsTab, modesTab;
-    public Node coreObject, traitsObject, modesObject, traitsLockedObject;
+    public Node coreObject, traitsObject, modesObject, traitsLockedObject, traitsLockedText;
     public UIEngineStatUpgradeWidget performance, reliability, fuelEfficiency;
     public Button swapButton, researchButton;
     public UIEngineTrait[] traits;
@@ -53,6 +53,7 @@ public class EngineUpgradeScreen : UIScreen
             tabs.Tab(out traitsTab, Texts.EngineTraits);
             tabs.Tab(out modesTab, Texts.EngineModes);
         }).Right(24, 88, 584, 40);
+        new Ui(traitsTab.Node).Icon("lock", 14, Ink.Soft).As(out traitsLockedObject);
         page.Ui.Column(core =>
         {
             core.Add(out performance).Grow();
@@ -69,7 +70,7 @@ public class EngineUpgradeScreen : UIScreen
         page.Ui.Column(list =>
         {
             traits = list.Many<UIEngineTrait>(MostTraits);
-            list.Body(Texts.EngineLabNeeded).As(out traitsLockedObject);
+            list.Body(Texts.EngineLabNeeded).As(out traitsLockedText);
             list.Add(out customTraits).Tall(296);
         }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
         page.Ui.Box(modes =>
@@ -181,7 +182,7 @@ public class EngineUpgradeScreen : UIScreen
             customModes.ShowModes();
         }
         var open = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0;
-        traitsLockedObject.SetActive(!open && own == null);
+        GameUtility.SetActive([traitsLockedObject, traitsLockedText], !open && own == null);
         for (var i = 0; i < traits.Length; i++)
         {
             var trait = own == null && i < engine.allTraitIds.Count ? Game.instance.traitManager.GetTrait(engine.allTraitIds[i]) : null;
