@@ -71,8 +71,8 @@ public class StoreScreenBundleItem : StoreOffer
 
     private string Describe(StoreBundle bundle) =>
         Car != null ? Localisation.With(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
-        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
-        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Contents.FirstOrDefault().Text ?? "";
+        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
+        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (look, _) ? Localisation.Localise(look == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Each with its sign, as long as they fit on a line, else the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
