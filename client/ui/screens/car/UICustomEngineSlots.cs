@@ -124,7 +124,8 @@ public sealed class UICustomEngineSlot : UIElement
 public sealed class UICustomEngineMode : UIElement
 {
     public Icon icon;
-    public Label title, description, powerText, fuelBurnRateText, carWearText;
+    public Label title, description;
+    public UIEngineModeFacts facts;
     public Button swapButton;
     private Action _swap = () => { };
 
@@ -136,21 +137,7 @@ public sealed class UICustomEngineMode : UIElement
         ui.IconButton(out swapButton, "swap").Right(6, 5, 48, 40);
         ui.Small(out description).Along(36, 45, 12, 12).Shrinks(11);
         (description.Wrap, description.MaxLines, description.Vertical) = (true, 2, Align.Start);
-        ui.Row(facts =>
-        {
-            Fact(facts, Texts.ModePower, out powerText);
-            Fact(facts, Texts.Fuel, out fuelBurnRateText);
-            Fact(facts, Texts.ModeWear, out carWearText);
-        }, 8, stretch: true).AlongFoot(36, 5, 12, 12);
-
-        static void Fact(Ui row, string name, out Label value)
-        {
-            row.Box(fact =>
-            {
-                fact.Small(name).Along(18).Shrinks(11);
-                fact.Text(out _, "", Cut.NameS).AlongFoot(18).Shrinks(11).Named("Value");
-            }).Shares().Part(out value, "Value");
-        }
+        ui.Add(out facts).AlongFoot(42, 5, 12, 12);
     }
 
     protected override void OnCreate() => swapButton.Clicked.Wire(() => _swap());
@@ -162,9 +149,7 @@ public sealed class UICustomEngineMode : UIElement
         title.Say(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;
         description.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        facts.Setup(mode);
         swapButton.Interactable = canSwap;
     }
 }

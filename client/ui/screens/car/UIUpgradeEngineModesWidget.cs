@@ -123,11 +123,11 @@ public sealed class UIEngineModeSlotToggle : UIElement
 public sealed class UIEngineModeSlotEntry : UIElement
 {
     public Icon engineModeIcon;
-    public Label modeNameText, modeDescriptionText, powerText, fuelBurnRateText, carWearText;
+    public Label modeNameText, modeDescriptionText;
     public Toggle[] toggleCars;
     public UIPurchaseButton upgradeButton;
     public Label hqLocked;
-    public Node engineInfoObject;
+    public UIEngineModeFacts engineInfo;
     private readonly HeadPicture[] _heads = new HeadPicture[Team.CAR_COUNT];
     private Action<int> _choose = _ => { };
     private ModeTile _tile = null!;
@@ -139,12 +139,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         ui.Heading(out modeNameText).Along(26, 17, 58, 152).Shrinks(14);
         ui.Small(out modeDescriptionText).Along(36, 52, 16, 152).Shrinks(11);
         (modeDescriptionText.Wrap, modeDescriptionText.MaxLines, modeDescriptionText.Vertical) = (true, 2, Align.Start);
-        ui.Row(info =>
-        {
-            Fact(info, Texts.ModePower, out powerText);
-            Fact(info, Texts.Fuel, out fuelBurnRateText);
-            Fact(info, Texts.ModeWear, out carWearText);
-        }, 16, stretch: true).AlongFoot(46, 14, 16, 16).As(out engineInfoObject);
+        ui.Add(out engineInfo).AlongFoot(44, 14, 16, 16);
         ui.Row(row =>
         {
             toggleCars = new Toggle[Team.CAR_COUNT];
@@ -161,17 +156,6 @@ public sealed class UIEngineModeSlotEntry : UIElement
         upgradeButton.showDevItemsOutOf = false;
         ui.Small(out hqLocked, Texts.ModesNeedProject).AlongFoot(36, 14, 16, 16);
         (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
-
-        static void Fact(Ui row, string name, out Label value)
-        {
-            Label made = null!;
-            row.Column(fact =>
-            {
-                fact.Small(name);
-                fact.Name(out made).Shrinks(12);
-            }, 2).Shares();
-            value = made;
-        }
     }
 
     /// <param name="runs">Whether it is chosen for car 1 and car 2.</param>
@@ -188,10 +172,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
         modeDescriptionText.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
-        engineInfoObject.SetActive(open);
+        engineInfo.Setup(mode);
+        engineInfo.SetActive(open);
         // There is something to choose once all modes of a slot are open.
         var modes = engine.allEngineModes[slot].Ids.Length;
         var switchable = modes > 1 && Enumerable.Range(1, modes - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
@@ -213,6 +195,35 @@ public sealed class UIEngineModeSlotEntry : UIElement
                 UpgradeEngine.UpgradeEngineMode(engine, slot, choice);
                 UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
             }, true);
+    }
+}
+
+/// <summary>What a mode does to power, fuel and the car, side by side.</summary>
+public sealed class UIEngineModeFacts : UIElement
+{
+    public Label powerText, fuelBurnRateText, carWearText;
+
+    protected override void Layout(Ui ui) => ui.Row(facts =>
+    {
+        Fact(facts, Texts.ModePower, out powerText);
+        Fact(facts, Texts.Fuel, out fuelBurnRateText);
+        Fact(facts, Texts.ModeWear, out carWearText);
+    }, 8, stretch: true).Fill();
+
+    private static void Fact(Ui row, string name, out Label value)
+    {
+        row.Box(fact =>
+        {
+            fact.Small(name).Along(18).Shrinks(11);
+            fact.Name(out _).AlongFoot(22).Shrinks(11).Named("Value");
+        }).Shares().Part(out value, "Value");
+    }
+
+    public void Setup(EngineMode mode)
+    {
+        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
     }
 }
 
