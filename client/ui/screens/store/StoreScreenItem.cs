@@ -22,7 +22,8 @@ public class StoreScreenItem : UIElement
         ui.Node.Rect.Size = new(224, 270);
         ui.Add(out card).Fill();
         card.button.SetActive(false);
-        ui.Add(out carRender).Fill(10, 30, 10, 124);
+        // On the ground of its picture, also where the card is as tall as the page.
+        ui.Add(out carRender).Share(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
         Clock(ui, Align.End, out timer).Right(8, 8, 140, 24).As(out timerObject);
