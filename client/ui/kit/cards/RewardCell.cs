@@ -7,7 +7,6 @@ public enum RewardLook { Ahead, Ready, Claimed, Locked }
 public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, won: true), amount);
-    public static RewardFace Tokens(int count, int amount = 1) => new("token", Theme.Hex("FF8F6B"), $"{count}", amount);
 }
 
 /// <summary>One reward in its state: still ahead, waiting to be collected, collected, or for members.</summary>
