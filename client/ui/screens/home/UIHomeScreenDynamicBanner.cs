@@ -25,7 +25,7 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private void Fill()
     {
         if (mLivery != null) Setup(LiveryStoreWidget.OfferOf(mLivery));
-        else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : new StoreScreenBundleItem(mItem));
+        else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : StoreScreenBundleItem.Alone(mItem));
     }
 
     /// <summary>What has been bought or has run out is offered no longer.</summary>

@@ -6,7 +6,7 @@ public class OpenAppBundleDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() =>
     {
-        var offer = new StoreScreenBundleItem(item);
+        var offer = StoreScreenBundleItem.Alone(item);
         if (KindOf(item.section) is { } kind) offer.Text = Localisation.Localise(kind);
         return offer;
     });

@@ -28,6 +28,14 @@ public class StoreScreenBundleItem : StoreOffer
         if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
     }
 
+    /// <summary>As it comes to the player by itself: packs of money wait in the garage then, too.</summary>
+    public static StoreScreenBundleItem Alone(StoreItem item)
+    {
+        var offer = new StoreScreenBundleItem(item);
+        if (item.section is Sections.Starter1 or Sections.PromotionDeals) offer.Place = BundlePlace.Garage;
+        return offer;
+    }
+
     private void List(StoreBundle bundle)
     {
         var cars = CarRenderManager.instance;
