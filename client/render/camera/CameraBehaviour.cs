@@ -3,11 +3,13 @@ using System.Numerics;
 /// <summary>A way of looking at the race: says each frame where the camera should be.</summary>
 public abstract class CameraBehaviour : Component
 {
+    public const float UsualFieldOfView = 60;
+
     public bool autoCameraRotation = true;
 
     protected Vector3 mPosition;
     protected Quaternion mRotation = Quaternion.Identity;
-    protected float mFov = 60;
+    protected float mFov = UsualFieldOfView;
     protected SessionCameraController mCameraController = null!;
 
     public Vector3 position => mPosition;

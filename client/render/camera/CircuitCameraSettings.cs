@@ -35,8 +35,9 @@ public sealed class CircuitCameraSettings : Component
         // The showcase looks at a point that hangs lower than its marker.
         worldGizmoObject = Place("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
         dioramaCamera = View("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
-        qualifyCameraPosition = Place("QualifyCamera", centre + new Vector3(size * 0.5f, size * 0.42f, -size * 0.5f));
-        qualifyCameraPosition.Transform.LookAt(centre);
+        var (aim, from) = Qualifying(track, centre, size);
+        qualifyCameraPosition = Place("QualifyCamera", from);
+        qualifyCameraPosition.Transform.LookAt(aim);
         animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
         animatedCamera.Track = track;
     }
@@ -67,6 +68,36 @@ public sealed class CircuitCameraSettings : Component
             best = (new(middle.X, 0, middle.Y), new(ahead.X, 0, ahead.Y), distance);
         }
         return best;
+    }
+
+    /// <summary>Where the qualifying page leaves room: above its foot, left of the teams.</summary>
+    public static readonly Vector2 QualifyMiddle = new(-.19f, .03f);
+    private static readonly Vector2 qualifyRoom = new(.66f, .6f);
+
+    /// <summary>From the side, so near that all cars are still in sight.</summary>
+    private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
+    {
+        const float aspect = 16 / 9f;
+        var (tan, back) = (MathF.Tan(CameraBehaviour.UsualFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
+        var right = Vector3.Normalize(Vector3.Cross(-back, Vector3.UnitY));
+        var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
+        var (aim, distance) = (centre, size);
+
+        // What is nearer looks larger: middle and distance depend on each other.
+        for (var i = 0; i < 12; i++)
+        {
+            var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
+            foreach (var point in track.Middle)
+            {
+                var way = new Vector3(point.X, 0, point.Y) - aim;
+                var seen = new Vector2(Vector3.Dot(way, right) / aspect, Vector3.Dot(way, up)) / (tan * Math.Max(distance * .1f, distance - Vector3.Dot(way, back)));
+                (low, high) = (Vector2.Min(low, seen), Vector2.Max(high, seen));
+            }
+            var (middle, half) = ((low + high) / 2 * tan * distance, (high - low) / 2 / qualifyRoom);
+            aim += right * (middle.X * aspect) + ahead * (middle.Y / back.Y);
+            distance *= Math.Max(half.X, half.Y);
+        }
+        return (aim, aim + back * distance);
     }
 
     private Node Place(string name, Vector3 at)

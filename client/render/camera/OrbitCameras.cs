@@ -174,7 +174,11 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     private float mAngle;
 
-    public override void OnActiveBehaviour() => MoveCamera();
+    public override void OnActiveBehaviour()
+    {
+        (autoCameraRotation, shift) = (false, CircuitCameraSettings.QualifyMiddle);
+        MoveCamera();
+    }
 
     public override void MoveCamera()
     {
