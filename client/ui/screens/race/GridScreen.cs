@@ -121,8 +121,8 @@ public class UIGridScreenGridEntry : UIElement
         own.Color = Theme.Bone;
         ui.Press(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", Cut.LiveM, align: Align.Centre).At(3, 11, 40, 26).Shrinks(14);
-        ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
+        ui.Text(out positionLabel, "", Cut.LiveM, align: Align.Centre).At(2, 11, 40, 26).Shrinks(14);
+        ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
         ui.Text(out driverLastNameLabel, "", Cut.NameM).Along(22, 4, 112, 102).Shrinks(15);
         ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).Along(18, 26, 112, 102).Shrinks(11);
