@@ -161,23 +161,22 @@ public class SessionHUDStandings : UIElement
     {
         mTimer = 0;
         if (RaceDisplay.Race is not { } race) return;
-        var standings = race.Standings;
+        var (standings, lowest) = (race.Standings, 0);
+        while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
         if (driversContainer.ActiveSelf)
         {
-            var lowest = 0;
-            while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
                 driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, RaceDisplay.GapToLeader(race, standings[i]));
         }
         else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
-        UpdateTeamPoints(race, standings, initial);
+        UpdateTeamPoints(race, standings, lowest, initial);
     }
 
     private readonly List<Team> mTeams = [];
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
     /// <summary>Each team by the points it would take now, in races for money by the money; level teams by their better car.</summary>
-    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, bool initial)
+    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lowestPoints, bool initial)
     {
         mTeams.Clear();
         foreach (var car in standings)
@@ -201,7 +200,7 @@ public class SessionHUDStandings : UIElement
                 if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
                 else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
             }
-            if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, team.Points);
+            if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPoints, team.Points);
         }
     }
 
@@ -235,14 +234,14 @@ public class SessionHUDTeamEntry : UIElement
         ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(70, 8).Shrinks(13);
     }
 
-    public void UpdateData(ICarView first, ICarView? second, int position, int points)
+    public void UpdateData(ICarView first, ICarView? second, int position, int lowestPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
         if (_shown == (first.Number, first.Position, second?.Position ?? 0, points)) return;
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
         (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        positionLabel.Color = points > 0 ? Theme.Bone : Theme.Bone3;
+        positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? Theme.Bone3 : Theme.Bone;
         teamLogo.Look = TeamSigns.LogoOf(first);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
