@@ -126,7 +126,7 @@ public sealed class NewsDesk
         var pass = _call.Server.TitleData.SeasonPass(Calendar.DayIndex(_call.Now)).data;
         var (begins, ends) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
         Tell(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
-        if (_call.Player.Has("$settledPass") && _call.Player.Get<SeasonPassFunctions.SettledPass>("$settledPass") is var settled)
+        if (_call.Player.Has(SeasonPassFunctions.SettledKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledKey) is var settled)
             Tell(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
         Tell(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }

@@ -103,6 +103,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
         if (_result.RewardsDelta.EC != null) _result.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
+        ticks.lastPass = SeasonPassFunctions.SettledNow(call);
         return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
     }
 
@@ -350,7 +351,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
         DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Questions.Races, headquarters = call.Headquarters, carParts = call.Parts,
-        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.Current(call),
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.Current(call), lastPass = SeasonPassFunctions.SettledNow(call),
     };
 
     /// <summary>What also moves on when a race is given up.</summary>

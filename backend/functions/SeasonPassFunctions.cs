@@ -5,6 +5,8 @@ namespace Backend;
 /// <summary>Thirty levels in four weeks, a race at a time.</summary>
 public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
+    public const string SettledKey = "$settledPass";
+
     /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
@@ -29,14 +31,24 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
             Take(progress.freeClaims, pass.freeRewards, level);
             if (member) Take(progress.premiumClaims, pass.premiumRewards, level);
         }
-        if (settled.Rewards > 0) call.Player.Set("$settledPass", settled);
+        if (settled.Rewards > 0) call.Player.Set(SettledKey, settled);
 
         void Take(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
             if (claims.Exists(claim => claim.level == level)) return;
             claims.Add(new() { level = level, timeUTCMS = call.NowMs });
-            if (Pay(call, rewards[level]) != null) settled.Rewards++;
+            if (Pay(call, rewards[level]) is not { } given) return;
+            settled.Rewards++;
+            settled.Given.Add(given);
         }
+    }
+
+    /// <summary>What the last pass has paid in this very call: a game that stood open meanwhile hears of it nowhere else.</summary>
+    public static List<GlobalPlayerResult> SettledNow(ServerCall call)
+    {
+        if (!call.Player.Has(SettledKey) || call.Player.Get<SettledPass>(SettledKey) is not { } settled || settled.Time != call.Now) return [];
+        foreach (var given in settled.Given) given.rewardTotalValue = call.Total(given.rewardType);
+        return settled.Given;
     }
 
     /// <summary>What a pass paid after its end, for the news to tell.</summary>
@@ -44,6 +56,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     {
         public int Pass, Rewards;
         public DateTime Time;
+        public List<GlobalPlayerResult> Given = [];
     }
 
     private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(MembershipRules.IsMembership);
@@ -59,6 +72,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
         var pass = call.Server.TitleData.SeasonPass(call.Day).data;
         var progress = Current(call);
+        reply.lastPass = SettledNow(call);
         var premium = request.path != 0;
         var claims = premium ? progress.premiumClaims : progress.freeClaims;
         reply.response = Check();

@@ -52,6 +52,21 @@ public class SeasonPassTests
         }
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_game_that_is_open_at_the_end_hears_what_the_pass_has_paid(bool races)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);
+        var logos = career.Data<List<string>>("CosmeticLogos");
+        career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
+        List<GlobalPlayerResult> Hear() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
+        var logo = Assert.Single(Hear(), paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
+        Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
+        if (races) Assert.Empty(Hear());
+    }
+
     [Fact]
     public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
     {

@@ -109,6 +109,7 @@ public sealed class SeasonPassManager
         var pass = mSeasonPassData!.data.id;
         BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = pass, level = level, path = (int)path }), result =>
         {
+            Payout.Take(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)
             {
                 done(result, new());

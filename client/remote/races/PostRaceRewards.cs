@@ -217,6 +217,7 @@ public static class PostRaceRewards
         if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
         if (ticks.sponsor != null) game.userDataManager.SetSponsorData(ticks.sponsor);
         if (ticks.seasonPass != null) game.seasonPassManager.playerData = ticks.seasonPass;
+        Payout.Take(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
     /// <summary>Asks again and again until the result is there; after half a minute, or without any answer, it gives up.</summary>

@@ -39,6 +39,9 @@ public class PostRaceTicksResult
     public PartsData? carParts;
     public SponsorPlayerData? sponsor;
     public PlayerSeasonPassData? seasonPass;
+
+    /// <summary>What was left over of the pass before, if that had ended since the game last asked.</summary>
+    public List<GlobalPlayerResult> lastPass = [];
 }
 
 public class DriverContractData { public string ID = ""; public int contract; }

@@ -20,4 +20,7 @@ public class SeasonPassClaimResult
     public ClaimResponse response;
     public int seasonPassID, level, path;
     public List<GlobalPlayerResult> rewardsClaimed = [];
+
+    /// <summary>What was left over of the pass before, if that had ended since the game last asked.</summary>
+    public List<GlobalPlayerResult> lastPass = [];
 }
