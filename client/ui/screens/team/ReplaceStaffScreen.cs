@@ -91,11 +91,10 @@ public class ReplaceStaffScreen : UIScreen
         var row = ContractLooks.Row(mDriverToHire);
         mStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         mCost = ContractLooks.Cost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
-        var length = DriverContracts.GetContractLength();
         contractCarQuality.Text = ContractLooks.CarQuality(DriverContracts.GetCarQuality());
         contractStaff.Text = ContractLooks.Staff(mStaff);
         contractCost.Text = ContractLooks.Money(mCost);
-        contractRacesRemaining.Text = ContractLooks.Races(length);
+        contractRacesRemaining.Say(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
 
         // Whoever leaves too few people behind has to stay.
         var canChoose = CanLeave(0, mStaff) && CanLeave(1, mStaff);

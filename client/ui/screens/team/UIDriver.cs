@@ -123,11 +123,7 @@ public class UIDriver : Component
         var length = driver.contractLength;
         var left = car == null ? length : Math.Max(0, driver.contractRaceCount);
         if (contractSlider != null) (contractSlider.Count, contractSlider.Filled) = (length, Math.Min(left, length));
-        if (contractRacesRemaining != null)
-        {
-            StringVariableParser.intValue2 = length;
-            contractRacesRemaining.Say(Texts.RacesLeftOf, left);
-        }
+        contractRacesRemaining?.Say(Texts.ContractRacesLeft, left);
         GameUtility.SetActive(contractObject, left > 0);
         GameUtility.SetActive(promisedBestCar, car != null);
         driverContractDetails?.Setup(driver);
