@@ -92,7 +92,7 @@ public class PartDesignSelectionScreen : UIScreen
 public class UIBuildPartWidget : Component
 {
     public UIPartLevelColour partLevel, currentLevel, nextLevel, championshipAverageLevel;
-    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta,
+    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceText, performanceDelta, reliabilityDelta,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public ClassBadge lockedUntilClassBackground;
     public MachineStage buildingImage;
@@ -190,7 +190,7 @@ public class UIBuildPartWidget : Component
             department.Space(6);
             department.Column(gains =>
             {
-                gains.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
+                gains.Fact(out performanceDelta, "", "speed").Tall(34).Part(out performanceText);
                 gains.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
             }, 0).As(out mGains);
             department.Line();
@@ -315,7 +315,7 @@ public class UIBuildPartWidget : Component
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
             ShowTimeLeft(left);
             var (made, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
-            rushButton.Setup(Texts.FinishBuild, () => PartsManager.GetBuildTimeRemaining(made), () => rushCost, () => Parts.RushPart(mPartType, false));
+            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(made), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
@@ -356,6 +356,7 @@ public class UIBuildPartWidget : Component
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);
+        performanceText.Say(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
