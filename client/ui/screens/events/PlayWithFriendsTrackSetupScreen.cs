@@ -40,8 +40,11 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             outline.Next = true;
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
             panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
-            panel.Flag(out flag, 24).At(24, 140, 24, 17);
-            panel.Small(out trackInfo).Along(18, 140, 58, 24);
+            panel.Row(about =>
+            {
+                about.Flag(out flag, 24);
+                about.Small(out trackInfo);
+            }, 10).Along(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
             panel.Row(facts => circuitDetails.LayOutDay(facts, named: false), 24).Along(64, 184, 24, 24).As(out mDay);
             panel.Column(rows =>
