@@ -165,7 +165,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>
     private static void SayWhoIsMissing(Label label, LobbyPlace[] late)
     {
-        if (late.Length == 1)
+        if (late is [{ Mine: true }]) label.Say(Texts.WaitingForYou);
+        else if (late.Length == 1)
         {
             StringVariableParser.stringValue1 = late[0].Name;
             label.Text = Localisation.Localise(Texts.WaitingForTeam);
