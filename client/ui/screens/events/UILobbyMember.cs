@@ -131,6 +131,7 @@ public class UILobbyMember : UIElement
         teamLogo.Setup(place.Id, place.Picture, place.Membership);
         displayName.Color = place.Mine ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
         hostIcon.SetActive(place.Host && place.State != LobbyPlaceState.Reserved);
+        infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
         // Where somebody stands already it takes the place of his badge.
