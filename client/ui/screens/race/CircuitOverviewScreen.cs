@@ -67,7 +67,7 @@ public class CircuitOverviewScreen : UIScreen
         nextScreenButton.SetActive(!mTutorialControlled);
         bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
-        mTournament.SetActive(true);
+        mTournament.SetActive(mode != GameModes.NotSet);
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;
         SetupUI();
