@@ -1,4 +1,5 @@
 using Career;
+using EngineStats = Career.EngineBalanceData.EngineStats;
 
 /// <summary>One car from close by: what it can do, its three parts and its engine, each with a way to something better.</summary>
 public class CarDetailsScreen : UIScreenLHSToggleableCarStats
@@ -115,13 +116,20 @@ public sealed class UIEditDeckCarSetup : UIElement
     public UIEditDeckEngineSelectionWidget engineInfoWidget;
     public Label lockedText;
     public Button engineButton, gotoEngineScreenButton, editModesButton;
-    public Node lockedObject;
+    public Node lockedObject, specEngineWidget;
+    public UIEngineStatBar specEnginePerformance, specEngineReliability, specEngineFuelEfficiency;
     private int mCarIndex;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Add(out engineInfoWidget).Fill(0, 0, 0, 100);
+        ui.Add(out engineInfoWidget).Fill();
+        ui.Column(spec =>
+        {
+            spec.Add(out specEnginePerformance).Grow();
+            spec.Add(out specEngineReliability).Grow();
+            spec.Add(out specEngineFuelEfficiency).Grow();
+        }, 2).AlongFoot(120, 44, 20, 20).As(out specEngineWidget);
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);
@@ -132,7 +140,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         {
             locked.Icon("lock", 18, Ink.Soft);
             locked.Words(out lockedText, "", Ink.Bone);
-        }, 10).AlongFoot(44, 34, 20, 20).As(out lockedObject);
+        }, 10).AlongFoot(24, 10, 20, 20).As(out lockedObject);
     }
 
     protected override void OnCreate()
@@ -153,7 +161,16 @@ public sealed class UIEditDeckCarSetup : UIElement
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
         var open = Workshop.DevelopsEngines;
-        lockedObject.SetActive(!open);
+        GameUtility.SetActive([lockedObject, specEngineWidget], !open);
+        // Until engines are developed here there is nothing to press, and room for all that this one can do.
+        new Placed(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
+        engineInfoWidget.figures.SetActive(open);
+        if (!open)
+        {
+            specEnginePerformance.Setup(engine.data, engine, EngineStats.TopSpeed);
+            specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
+            specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
+        }
         lockedText.Say(Texts.EngineOpensInTier, Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);

@@ -5,6 +5,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
     public Button leftArrow, rightArrow;
     public Segments pips;
+    public Node figures;
     private List<EngineInventoryItem> mInventory = [];
     private int mSelectedIndex = -1, mCarIndex = -1;
 
@@ -21,7 +22,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
         ui.Heading(out engineName).Foot(20, 38, 280, 26).Shrinks(16);
         engineName.Plain = true;
-        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 10, 372, 24);
+        ui.Row(row => row.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 10, 372, 24).As(out figures);
     }
 
     protected override void OnCreate()
