@@ -68,9 +68,7 @@ public sealed class UIEngineModeEntry : UIElement
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);
         GameUtility.SetActive([powerText, fuelBurnRateText, carWearText], open);
     }

@@ -2,11 +2,9 @@
 public sealed class UICustomEngineSlots : UIElement
 {
     public const int Traits = 2;
-    private const int Modes = 3;
 
     public UICustomEngineSlot[] traits;
-    public UICustomEngineMode[] modes;
-    public Label[] carNames;
+    public UICustomEngineCarModes[] modes;
     private Node _traits = null!, _modes = null!, _noOthers = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -15,21 +13,10 @@ public sealed class UICustomEngineSlots : UIElement
     {
         ui.Column(list => traits = list.Many<UICustomEngineSlot>(Traits), 16).Fill().As(out _traits);
         foreach (var slot in traits) new Placed(slot.Node).Tall(140);
-        (modes, carNames) = (new UICustomEngineMode[Team.CAR_COUNT * Modes], new Label[Team.CAR_COUNT]);
         ui.Column(panel =>
         {
-            panel.Row(cars =>
-            {
-                for (var car = 0; car < Team.CAR_COUNT; car++)
-                {
-                    var first = car * Modes;
-                    cars.Column(list =>
-                    {
-                        list.Heading(out carNames[first / Modes]);
-                        for (var slot = 0; slot < Modes; slot++) list.Add(out modes[first + slot]).Grow();
-                    }, 12).Grow();
-                }
-            }, 16, stretch: true).Grow();
+            panel.Row(cars => modes = cars.Many<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
+            foreach (var car in modes) new Placed(car.Node).Grow();
             panel.Words(Texts.ResearchFindsModes).As(out _noOthers);
         }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modes);
     }
@@ -54,21 +41,11 @@ public sealed class UICustomEngineSlots : UIElement
     {
         _traits.SetActive(false);
         _modes.SetActive(true);
-        _noOthers.SetActive(!Enumerable.Range(0, modes.Length).Any(at => Engines.GetModesToSwap(at / Modes, at % Modes).Any()));
-        for (var car = 0; car < Team.CAR_COUNT; car++)
-        {
-            carNames[car].Say(Texts.ModeOfCar, car + 1);
-            var running = Engines.GetEngineModes(car) ?? [];
-            for (var slot = 0; slot < Modes; slot++)
-            {
-                var (at, of) = (slot, car);
-                modes[car * Modes + slot].Setup((EngineMode)running.ElementAtOrDefault(slot), Engines.GetModesToSwap(car, slot).Any(),
-                    () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
-            }
-        }
+        for (var car = 0; car < modes.Length; car++) modes[car].Setup(car);
+        _noOthers.SetActive(!Array.Exists(modes, static car => car.CanSwap));
     }
 
-    private static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
+    internal static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
 }
 
 /// <summary>One place for a trait, what is in it, and what can be done about it.</summary>
@@ -120,24 +97,90 @@ public sealed class UICustomEngineSlot : UIElement
     }
 }
 
+/// <summary>The modes that one car has of the own engine: its slots, and what the chosen one holds.</summary>
+public sealed class UICustomEngineCarModes : UIElement
+{
+    private const int Slots = 3;
+
+    public Label carName;
+    public Toggle[] engineModeSlots;
+    public UICustomEngineMode selectedSlot;
+    private readonly Icon[] _icons = new Icon[Slots];
+    private readonly Label[] _names = new Label[Slots];
+    private int _car, _slot;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    public bool CanSwap => Enumerable.Range(0, Slots).Any(slot => Engines.GetModesToSwap(_car, slot).Any());
+
+    protected override void Layout(Ui ui) => ui.Column(list =>
+    {
+        list.Heading(out carName);
+        engineModeSlots = new Toggle[Slots];
+        var group = ui.Node.Add<ToggleGroup>();
+        for (var i = 0; i < Slots; i++)
+        {
+            var slot = i;
+            list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, face => face.Row(row =>
+            {
+                row.Icon(out _icons[slot], "engine", 22);
+                row.Name(out _names[slot]).Grow().Shrinks(13);
+            }, 10).Fill(14, 0, 10)).Tall(44);
+            engineModeSlots[i].Group = group;
+            engineModeSlots[i].Changed.Add(on =>
+            {
+                if (on) SetSelectedSlot(slot);
+            });
+        }
+        list.Add(out selectedSlot).Grow();
+    }, 8).Fill();
+
+    protected override void OnDeactivate() => _slot = 0;
+
+    public void Setup(int car)
+    {
+        _car = car;
+        carName.Say(Texts.ModeOfCar, car + 1);
+        SetSelectedSlot(_slot);
+    }
+
+    private void SetSelectedSlot(int selected)
+    {
+        _slot = selected;
+        var running = Engines.GetEngineModes(_car) ?? [];
+        for (var slot = 0; slot < Slots; slot++)
+        {
+            var mode = (EngineMode)running.ElementAtOrDefault(slot);
+            (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.SignOf(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            engineModeSlots[slot].SetQuietly(slot == selected);
+        }
+        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_car, selected).Any(),
+            () => UICustomEngineSlots.Swap(selected, _car, selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
+    }
+}
+
 /// <summary>A mode that one car has of the own engine: what it does to power, fuel and the car, and the way to another.</summary>
 public sealed class UICustomEngineMode : UIElement
 {
     public Icon icon;
-    public Label title, description;
-    public UIEngineModeFacts facts;
+    public Label title, description, powerText, fuelBurnRateText, carWearText;
     public Button swapButton;
     private Action _swap = () => { };
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Icon(out icon, "", 28).At(12, 11, 28, 28);
-        ui.Name(out title).Along(22, 14, 48, 62).Shrinks(14);
-        ui.IconButton(out swapButton, "swap").Right(6, 5, 48, 40);
-        ui.Small(out description).Along(36, 45, 12, 12).Shrinks(11);
-        (description.Wrap, description.MaxLines, description.Vertical) = (true, 2, Align.Start);
-        ui.Add(out facts).AlongFoot(42, 5, 12, 12);
+        ui.Icon(out icon, "", 28).At(14, 14, 28, 28);
+        ui.Heading(out title).Along(26, 15, 50, 12).Shrinks(14);
+        ui.Small(out description).Along(54, 50, 14, 14).Shrinks(11);
+        (description.Wrap, description.MaxLines, description.Vertical) = (true, 3, Align.Start);
+        ui.Column(facts =>
+        {
+            facts.Fact(out powerText, Texts.ModePower).Grow();
+            facts.Fact(out fuelBurnRateText, Texts.Fuel).Grow();
+            facts.Fact(out carWearText, Texts.ModeWear).Grow();
+        }, 0).AlongFoot(96, 68, 14, 14);
+        ui.Button(out swapButton, Texts.Swap, "swap").AlongFoot(44, 12, 12, 12);
     }
 
     protected override void OnCreate() => swapButton.Clicked.Wire(() => _swap());
@@ -149,7 +192,7 @@ public sealed class UICustomEngineMode : UIElement
         title.Say(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;
         description.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
-        facts.Setup(mode);
+        UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
         swapButton.Interactable = canSwap;
     }
 }

@@ -219,11 +219,13 @@ public sealed class UIEngineModeFacts : UIElement
         }).Shares().Part(out value, "Value");
     }
 
-    public void Setup(EngineMode mode)
+    public void Setup(EngineMode mode) => Tell(mode, powerText, fuelBurnRateText, carWearText);
+
+    public static void Tell(EngineMode mode, Label power, Label fuelBurnRate, Label carWear)
     {
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        power.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRate.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWear.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
     }
 }
 
