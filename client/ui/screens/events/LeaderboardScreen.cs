@@ -133,7 +133,7 @@ public class LeaderboardScreen : UIScreen
     private void Switch(bool on, LeaderboardType type)
     {
         if (!on) return;
-        leaderboards.entries.ScrollToTop();
+        (type == LeaderboardType.HallOfFame ? hofLeaderboard : leaderboards).entries.ScrollToTop();
         SetupLeague(type);
     }
 
