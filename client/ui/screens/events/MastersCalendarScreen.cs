@@ -114,7 +114,7 @@ public class UITournamentDay : UIElement
             today.Switch(out notifyToggle).FootRight(18, 84, 64, 40).As(out notifyTick);
             today.Main(out raceButton, Texts.EnterRace).AlongFoot(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).As(out currentState);
-        ui.Press(out detailsButton, _ => { }).Fill(0, 0, 0, 300);
+        ui.Press(out detailsButton, _ => { });
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
         ui.Heading(out dayText).At(20, 14, 200, 26);
         detailsButton.Clicked.Wire(OnDetailsButton);
@@ -132,6 +132,8 @@ public class UITournamentDay : UIElement
         new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
         new Placed(trackName.Node).AlongFoot(26, foot, 20, 12).Shrinks(15);
         futureState.SetActive(entryDay > currentDay);
+        // Below today's circuit stands the way into the race.
+        new Placed(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
 
