@@ -223,7 +223,12 @@ public class GMAOverviewScreen : UIScreen
         // These were counted before the player's own vote, which shows already.
         if (!instant && !mHadPlayerVotedBeforeFetch && mGmaManager.CurrentStratVoted != null) return;
         var share = a + b == 0 ? .5f : b / (float)(a + b);
-        if (instant) mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
+        if (instant)
+        {
+            mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
+            // The next counts may come before a frame has drawn these.
+            optionBRadial.FillAmount = share;
+        }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
         SayPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
         SayPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
