@@ -251,6 +251,7 @@ public class GMAOverviewScreen : UIScreen
         mNextBan.Say(Texts.YourNextBan);
         tier7TimerObject.SetActive(picked);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
+        new Placed(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.ActiveSelf ? 118 : 70, 16);
         currentPublicBanObject.SetActive(voted);
         currentTier7BanObject.SetActive(picked);
     }
