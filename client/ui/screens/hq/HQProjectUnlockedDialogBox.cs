@@ -21,7 +21,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Factory).Button();
+            continueButton = buttons.Main(Texts.Projects).Button();
         });
     });
 
