@@ -77,6 +77,9 @@ public class CalendarScreenRace : UIElement
         else SetupChampionship(race_index, offset);
         // No clock goes on to them.
         if (inMode == (int)GameModes.Championship && Queue.hasOwnOrder) GameUtility.SetActive(upcomingRaceObjects, false);
+        // The trial's races start when the player comes.
+        var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
+        if (isTrial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
         position.Text = $"{offset + 1}";
         pointsLabel.Say(Texts.MaximumPoints, total_available_points);
@@ -87,7 +90,7 @@ public class CalendarScreenRace : UIElement
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
             // It looks as if it could be driven at once.
-            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder) SayWhatComesBefore(details);
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder && !isTrial) SayWhatComesBefore(details);
         }
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
@@ -221,8 +224,12 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Title(out trackName).AlongFoot(40, 210, 24, 24);
         ui.Body(out details).AlongFoot(46, 163, 24, 24);
 
-        ui.Small(out mStartsIn, Texts.StartsIn).Foot(24, 132, 236, 18).Shrinks(11);
-        ui.Title(out var timer).Foot(24, 93, 200, 40).As(out var starts);
+        Label timer = null!;
+        ui.Box(wait =>
+        {
+            wait.Small(out mStartsIn, Texts.StartsIn).Along(18).Shrinks(11);
+            wait.Title(out timer).AlongFoot(40);
+        }).Foot(24, 93, 236, 57).As(out var starts);
         ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
