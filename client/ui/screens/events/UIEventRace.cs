@@ -39,7 +39,7 @@ public class UIEventRace : RaceKind
             about.Body(out description, "", Ink.Bone);
             description.Style = Cut.Small;
             featureEntries = about.Many<UIEventFeatureEntry>(Features);
-        }, 2, Align.End).AlongFoot(148, 218, 24, 24);
+        }, 2, Align.End).AlongFoot(148, 238, 24, 24);
     }
 
     protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
