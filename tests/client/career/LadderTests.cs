@@ -90,6 +90,16 @@ public class LadderTests
     }
 
     [Fact]
+    public void Nobody_enters_a_race_whose_start_is_over()
+    {
+        using var run = new RaceRun();
+        var queue = Game.instance.raceQueueManager;
+        Services.Current.Clock.Move(queue.GetTimeTo(GameModes.Championship) + TimeSpan.FromSeconds(1));
+        Assert.NotEqual(0, queue.GetTimeToEntry(GameModes.Championship));
+        run.Until(() => queue.GetTimeToEntry(GameModes.Championship) == 0);
+    }
+
+    [Fact]
     public void No_other_race_is_offered_between_the_countdown_and_the_race()
     {
         using var run = new RaceRun();
