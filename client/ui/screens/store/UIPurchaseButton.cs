@@ -146,24 +146,24 @@ public class UIPurchaseButton : UIElement
     private void ShowMaterials(int[] needed)
     {
         mCanAffordDevelopmentItems = true;
-        var next = 0;
+        var (next, apart) = (0, needed.Count(static count => count > 0) > 6 ? "/" : " / ");
         for (var kind = 0; kind < needed.Length; kind++)
         {
             if (needed[kind] <= 0) continue;
             var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= needed[kind];
-            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind]);
+            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind], apart);
         }
         // Many materials and the name of what they buy share one row.
-        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : Theme.Gap, 12, IsMain ? 24 : 12);
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMain ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
-    private void ShowMaterial(Label label, string sign, int owned, int needed)
+    private void ShowMaterial(Label label, string sign, int owned, int needed, string apart)
     {
         label.SetActive(true);
         var isEnough = owned >= needed;
-        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}/{Short(needed)}", true);
+        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}{apart}{Short(needed)}", true);
         else Write(label, $"{sign}\n{Short(needed)}", isEnough);
     }
 
