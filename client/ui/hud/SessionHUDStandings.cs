@@ -214,6 +214,7 @@ public class SessionHUDTeamEntry : UIElement
     public LogoSign teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
+    private Node _names = null!;
     private (int, int, int, int) _shown;
 
     protected override void Layout(Ui ui)
@@ -223,14 +224,14 @@ public class SessionHUDTeamEntry : UIElement
         ui.Put("Logo", out teamLogo).AlongLeft(22, 42);
         ui.Column(names =>
         {
-            names.Text(out teamNameLabel, "", Cut.NameS);
+            names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
             names.Row(places =>
             {
                 places.Small(out driverPositionsLabel);
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
-        }, -1, Align.Centre).Fill(70, 0, 76);
-        teamNameLabel.Plain = true;
+        }, -1, Align.Centre).As(out _names);
+        teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
         ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(70, 8).Shrinks(13);
     }
 
@@ -245,6 +246,8 @@ public class SessionHUDTeamEntry : UIElement
         teamLogo.Look = TeamSigns.LogoOf(first);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
+        // Only the own team's row has a sum beside its name.
+        _names.Rect.Fill(70, 0, first.IsPlayers ? 84 : 8);
         pointsLabel.Text = !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
