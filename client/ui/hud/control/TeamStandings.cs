@@ -125,8 +125,15 @@ public class UIRivalStandings : UIElement
         row.Icon("up", 12, Ink.Good).As(out leading[side]);
         row.Text(out pointsLabel[side], "", Cut.LiveM);
         row.Text(out pointsDifferenceLabel[side], "", Cut.Small, Ink.Faint);
-        teamNameLabel[side].Plain = true;
+        teamNameLabel[side].Plain = teamNameLabel[side].KeepsWords = true;
     }, 6).Tall(32);
+
+    /// <summary>Who says nothing leaves the room to the name.</summary>
+    private static void Say(SmileyLook bubble, int entry)
+    {
+        bubble.Entry = entry;
+        bubble.SetActive(entry != 0);
+    }
 
     protected override void OnCreate()
     {
@@ -141,7 +148,8 @@ public class UIRivalStandings : UIElement
     protected override void OnActivate()
     {
         (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
-        (playerChatEntry.Entry, rivalChatEntry.Entry) = (0, 0);
+        Say(playerChatEntry, 0);
+        Say(rivalChatEntry, 0);
         MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
     }
 
@@ -173,9 +181,7 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                // "Your team" is no name that could be shortened.
-                teamNameLabel[side].KeepsWords = side == 0 && RaceDisplay.IsScripted;
-                if (teamNameLabel[side].KeepsWords) teamNameLabel[side].Say(Texts.YourTeam);
+                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].Say(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
@@ -206,7 +212,7 @@ public class UIRivalStandings : UIElement
     public void OnChatOptionSelected(int option)
     {
         chatButton.On = false;
-        playerChatEntry.Entry = option;
+        Say(playerChatEntry, option);
         if (option == 0) return;
         MultiplayerClient.instance.managers.chatManager.SetChatEntry(option);
         playerChatAnimator.Play("Pop");
@@ -220,7 +226,7 @@ public class UIRivalStandings : UIElement
 
     public void OnRivalChatOptionSelected(int entry)
     {
-        rivalChatEntry.Entry = mRivalChatEntry = entry;
+        Say(rivalChatEntry, mRivalChatEntry = entry);
         if (entry != 0) rivalChatAnimator.Play("Pop");
     }
 
