@@ -204,6 +204,8 @@ public sealed class UICustomEngine : UIElement
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
+        // What there is to say about it stands above it.
+        new Placed(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
