@@ -27,6 +27,8 @@ public static class RewardFaces
                 Offer.Livery => face.Livery?.GroupCVNID ?? face.Value,
                 Offer.Logo => Texts.Logo,
                 Offer.LogoBackground => Texts.LogoBackground,
+                <= Offer.InstantResearchTokens and var currency => $"{UIConstants.CURRENCY_ICON_ARRAY[(int)currency]} {face.Value}",
+                >= Offer.Material_Common1 and <= Offer.Material_Legendary3 and var material => $"{DevelopmentItem.DevIcon[material - Offer.Material_Common1]} {face.Value}",
                 _ => face.Value,
             },
         };
