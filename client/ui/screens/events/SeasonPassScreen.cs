@@ -40,6 +40,7 @@ public class SeasonPassScreen : UIScreen
         page.Ui.Row(now =>
         {
             now.Heading(out level).Grow();
+            now.Icon("chequered", 18, Ink.Soft);
             now.Name(out value);
         }).Foot(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).Foot(26, 374, 420, 16);
@@ -103,8 +104,8 @@ public class SeasonPassScreen : UIScreen
         title.Say(pass.nameID);
         description.Say(pass.descriptionID);
         level.Say(Texts.Level, Pass.Level);
-        StringVariableParser.intValue2 = need;
-        value.Say(Pass.IsComplete ? Texts.AllReached : Texts.PassRaces, done);
+        if (Pass.IsComplete) value.Say(Texts.AllReached);
+        else value.Text = $"{done}/{need}";
         progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
         ShowPrize(pass);
