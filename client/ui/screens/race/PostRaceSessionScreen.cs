@@ -107,13 +107,13 @@ public class PostRaceSessionScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>A quick race and the trial count on none, nor do races of friends. Of events only those that pay for the places on their board.</summary>
+    /// <summary>A quick race and the trial count on none, nor do races of friends. Events that pay by points or in stars lead home.</summary>
     private static UIScreenType? Board => MultiplayerClient.instance.data.mGameMode switch
     {
         _ when !PostRace.HasStakes || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
         GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
         GameModes.PlayWithFriends => null,
-        GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is not { rewardStructure: Career.EventRewardStructureType.Leaderboard } => null,
+        GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is { rewardStructure: not Career.EventRewardStructureType.Leaderboard } => null,
         _ => UIScreenType.LeaderboardScreen,
     };
 }
