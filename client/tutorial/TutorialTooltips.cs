@@ -216,19 +216,29 @@ public sealed class TutorialButton : UIElement
 
     public Button button;
     public Label buttonText;
+    private Graphic mRing = null!, mField = null!;
+    private bool mIsOpen;
 
     protected override void Layout(Ui ui)
     {
         ui.Press(out button, press => press.Text(out buttonText, OPEN_TEXT, Cut.NameS, Ink.Bone, Align.Centre).Fill()).Fill();
-        ui.Put<Graphic>("Ring", out var ring).Fill();
-        (ring.CatchesTouches, ring.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 2, rect.Width / 2));
-        var field = new Ui(button.Node).Put<Graphic>("Field", out var back).Fill();
-        field.Node.MoveToBack();
-        (back.CatchesTouches, back.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink2, rect.Width / 2));
+        ui.Put("Ring", out mRing).Fill();
+        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTop : Theme.Amber, 2, rect.Width / 2));
+        new Ui(button.Node).Put("Field", out mField).Fill();
+        mField.Node.MoveToBack();
+        (mField.CatchesTouches, mField.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerFoot : Theme.Ink2, rect.Width / 2));
     }
 
-    public void Setup() => buttonText.Text = OPEN_TEXT;
-    public void Open() => buttonText.Text = CLOSE_TEXT;
+    public void Setup() => Show(false);
+    public void Open() => Show(true);
+
+    private void Show(bool open)
+    {
+        mIsOpen = open;
+        buttonText.Text = open ? CLOSE_TEXT : OPEN_TEXT;
+        mRing.Repaint();
+        mField.Repaint();
+    }
 }
 
 /// <summary>A row of <c>content/tutorial/Tooltips.json</c>.</summary>
