@@ -4,7 +4,7 @@ public sealed class MultiplayerData
     private const long None = -1;
 
     /// <summary>Empty until the team has got one.</summary>
-    public string mChosenName { get; private set; } = "";
+    private string mChosenName = "";
 
     /// <summary>A team without a name is called so in the language that is spoken now.</summary>
     public string mPlayerName => mChosenName.Length > 0 ? mChosenName : Localisation.Localise(Texts.DefaultTeamName);

@@ -17,7 +17,7 @@ public sealed class FacebookFriendsManager
     {
         // Some have not named their teams yet.
         foreach (var friend in friends)
-            if (string.IsNullOrWhiteSpace(friend.DisplayName)) friend.DisplayName = Localisation.Localise(Texts.DefaultTeamName);
+            if (string.IsNullOrWhiteSpace(friend.DisplayName)) friend.DisplayName = Localisation.Localise(Texts.NamelessTeam);
         (Friends, isLoaded) = (friends, true);
         then?.Invoke(friends);
     }, error: otherwise);

@@ -106,8 +106,7 @@ public class SessionHUDStandings : UIElement
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
         ShowRows(teamEntry, cars / 2, teamRow);
         var own = race.PlayersCars().FirstOrDefault();
-        var name = RaceDisplay.Shown == null ? MultiplayerClient.instance.data.mChosenName : own?.TeamName;
-        teamNameLabel.Text = string.IsNullOrEmpty(name) ? "Corvane" : name;
+        teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
         mMaximum = race.GetPoints(1) + race.GetPoints(2);

@@ -146,7 +146,7 @@ public class LocalisationTests : TestRun
         var player = new MultiplayerData();
         player.SetPlayerName("");
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
-        Assert.Equal("Neues Team", player.mPlayerName);
+        Assert.Equal("Dein Team", player.mPlayerName);
     }
 
     [Fact]
