@@ -4,7 +4,7 @@ using SkiaSharp;
 public class DailyLoginDialogBox : UIDialogBox
 {
     public const int Days = 7;
-    private const float Height = 424, AdsHeight = 116;
+    private const float Height = 424, AdsHeight = 124;
 
     public DailyLoginDayEntry[] days;
     public Label info;
@@ -34,8 +34,8 @@ public class DailyLoginDialogBox : UIDialogBox
         dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().As(out mDays);
         dialog.Content.Box(ads =>
         {
-            ads.Words(Texts.WatchSponsor).Along(23);
-            ads.Row(row => adRewards = row.Many<RewardCell>(Days), 8, Align.Centre).Fill(0, 28);
+            ads.Words(Texts.WatchSponsor).Along(23, 8);
+            ads.Row(row => adRewards = row.Many<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
         }).Loose().AlongFoot(AdsHeight, 24, 24, 24).As(out adsContainer);
     });
 
@@ -66,7 +66,7 @@ public class DailyLoginDialogBox : UIDialogBox
             var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), Presents.GetAdRewardState(i));
             cell.SetActive(reward != null);
             if (reward == null) continue;
-            cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 28);
+            cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
             cell.Setup(RewardFaces.Of(reward), state switch
             {
                 DailyLoginAdRewardState.Active => RewardLook.Ready,

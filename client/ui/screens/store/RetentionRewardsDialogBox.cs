@@ -12,7 +12,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     public UITextCountdown resetLabel;
 
     private const int Most = 2, Cards = 4;
-    private const float Height = 576, AdsHeight = 108;
+    private const float Height = 576, AdsHeight = 116;
     private Node mBox = null!, mContent = null!;
 
     private static AdvertRewardsManager Adverts => Game.instance.retentionRewards.adRewards;
@@ -38,17 +38,17 @@ public class RetentionRewardsDialogBox : UIDialogBox
         }, 10, Align.Centre).AlongFoot(48, 24, 24, 24).Loose().As(out timerObject);
         dialog.Panel.Box(ads =>
         {
-            ads.Words(Texts.SponsorsCards, Ink.Bone).At(0, 0, 200, 23);
+            ads.Words(Texts.SponsorsCards, Ink.Bone).At(0, 8, 200, 23);
             ads.Row(row =>
             {
                 row.Icon("clock", 16, Ink.Soft);
                 row.Text(out var left, "", Cut.LiveS);
                 resetLabel = left.Node.Add<UITextCountdown>();
                 resetLabel.text = left;
-            }, 6, Align.End).Right(0, 0, 140, 23).As(out resetContainer);
-            ads.Row(row => adEntries = row.Many<RewardCell>(Cards), 8).Fill(0, 28);
+            }, 6, Align.End).Right(0, 8, 140, 23).As(out resetContainer);
+            ads.Row(row => adEntries = row.Many<RewardCell>(Cards), 8).Fill(0, 36);
         }).AlongFoot(AdsHeight, 20, 24, 24).Loose().As(out adPart);
-        foreach (var card in adEntries) card.Node.Rect.Size = new(76, AdsHeight - 28);
+        foreach (var card in adEntries) card.Node.Rect.Size = new(76, AdsHeight - 36);
     });
 
     public void Show()
