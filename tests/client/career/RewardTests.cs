@@ -41,6 +41,19 @@ public class RewardTests : InterfaceTest
     }
 
     [Fact]
+    public void Only_the_amount_won_runs_out_while_it_flies_into_the_wallet()
+    {
+        Go(UIScreenType.HomeScreen);
+        var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
+        yours.Show(Payout.Take(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
+
+        yours.OnContinueButton();
+
+        Assert.True(Until(() => yours.main.cell.value.Text != "+700"));
+        Assert.Equal("+700", yours.itemName.Text);
+    }
+
+    [Fact]
     public void An_event_that_is_over_pays_for_the_place_on_its_board_and_shows_the_looks_won()
     {
         var (game, content) = (Game.instance, Run.Account.Backend.Server.Content.Events);
