@@ -71,9 +71,9 @@ public class StoreScreenItem : UIElement
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         progress.Setup(offer.Progress);
-        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false });
+        // The eye has its place where something can be looked at.
+        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false, Look: null });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        new Placed(timerObject).Right(offer.Look != null ? 52 : 8, 8, 140, 24);
         saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
