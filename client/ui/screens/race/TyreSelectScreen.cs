@@ -59,7 +59,11 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     {
         base.OnUpdate();
         var open = selectionWidget.isOpen;
-        foreach (var widget in driverTyreWidgets) widget.ShowOnlyTyre(open);
+        foreach (var widget in driverTyreWidgets)
+        {
+            widget.ShowOnlyTyre(open);
+            widget.ShowPower();
+        }
         if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
         // In the last second it is too late.
         continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
@@ -138,9 +142,16 @@ public class UITyreScreenTyreWidget : UIElement
     {
         mSelectedCompound = inCompound;
         tyre.Setup(mCarId, inCompound, MayStop && inCompound == mRecommendedCompound);
+        ShowPower();
+    }
+
+    /// <summary>It can come after the page.</summary>
+    public void ShowPower()
+    {
         var team = Game.instance.player.team;
-        qualifyingPower.Text = $"{(mCarId == 0 ? team.Q1 : team.Q2) + Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound)}";
-        if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower());
+        var power = mCarId == 0 ? team.Q1 : team.Q2;
+        qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
+        if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
     /// <summary>While a tyre is chosen the rest makes way for it.</summary>
