@@ -366,7 +366,7 @@ public class UISessionAttackModeWidget : UIElement
         if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
         if (!active.ActiveSelf) return;
         countdownLabel.Text = RaceDisplay.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
-        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : .15f;
+        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills up on the way to the zone; behind it the bar stays full.</summary>
