@@ -115,7 +115,7 @@ public sealed class TraitTables
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Flüstert mit Reifen|Susurra a las gomas|Encanta os pneus|Шепчется с шинами",
-            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre", wear: true);
+            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre");
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Levantar el pie|Tirar o pé|Накат",
             "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Consome {0}% menos|Расход топлива −{0} %", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
@@ -149,10 +149,10 @@ public sealed class TraitTables
             "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
 
         void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
-            Dictionary<string, bool>? conditions = null, bool wear = false)
+            Dictionary<string, bool>? conditions = null)
         {
             for (var strength = 0; strength < 3; strength++)
-                RaceTrait(texts, StrategyTrait(number, strength), bonus, sizes[strength], name, effect, icon, conditions, null, wear);
+                RaceTrait(texts, StrategyTrait(number, strength), bonus, sizes[strength], name, effect, icon, conditions, null);
         }
     }
 
@@ -202,7 +202,7 @@ public sealed class TraitTables
 
     /// <param name="size">0 for a bonus that is only there or not.</param>
     private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
-        Dictionary<string, bool>? conditions, int[]? cost, bool wear = false)
+        Dictionary<string, bool>? conditions, int[]? cost)
     {
         Race.Add(new()
         {
@@ -210,8 +210,13 @@ public sealed class TraitTables
             BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = conditions,
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
-        text.ATW = wear;
-        if (wear) text.CMPS = [0, 1, 2, 3, 4, 7, 8];
+        // What choosing tyres shows beside those that gain by it.
+        (text.ATS, text.ATW, text.CMPS) = bonus switch
+        {
+            "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8]),
+            "TREADED_TYRE_PERF" => (true, false, [5, 6]),
+            _ => (false, false, (int[]?)null),
+        };
         RaceTexts.Add(text);
     }
 
