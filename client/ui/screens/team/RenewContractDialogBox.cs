@@ -127,7 +127,7 @@ public class UIRenewDriverEntry : UIElement
     {
         if (mDriver is not { } card || !Node.ActiveSelf || IsRenewed) return;
         ShowWay(card);
-        renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
+        renewButton.SetInteractable(!mIsPaying && money >= card.renewal.money);
     }
 
     /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
@@ -162,7 +162,7 @@ public class UIRenewDriverEntry : UIElement
         if (mDriver is not { } card) return;
         mIsPaying = true;
         mDialog?.IncrementIgnoreBackButton();
-        mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.contractSignCost);
+        mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.renewal.money);
         DriverContracts.RenewDriverContract(card, () => OnAnswer(true), () => OnAnswer(false));
     }
 
