@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 29, Height = 22, Own = 1.18f, Step = 13, Farthest = 14, Gap = 3, Patience = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, Own = 1.4f, Step = 13, Farthest = 14, Gap = 3, Patience = .7f, FadeSeconds = .2f;
 
     /// <summary>What the race's display covers at the left, at the top and at the foot.</summary>
     private const float Board = 256, Head = 72, Consoles = 136;
@@ -205,6 +205,6 @@ public sealed class CarIcons : Graphic
         }
         using (var shape = Shapes.LeanBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
-            Lettering.Centre(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 17 * plate.Zoom, Theme.TextOn(colour).Alpha(alpha), lean: true);
+            Lettering.Centre(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * plate.Zoom, Theme.TextOn(colour).Alpha(alpha), lean: true);
     }
 }
