@@ -125,8 +125,7 @@ public sealed partial class RadioMessagesManager
             if (session.lap > 1 && CanBeCalled(vehicle) && OwnView(session, car) is { } own) WatchTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
-        // On finished tyres the car crawls, and what it saves that way helps nobody.
-        if (data.fuel.GetTargetFuelLapDelta() > 0.5f && data.tyreSet.GetCondition() > 0) ExecuteMessage(Source.HighOnFuel, car);
+        if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
         if (data.hasSeenChequeredFlag && (mCars[car].SinceFlag += Clock.Delta) > ResultHolds)
         {
