@@ -117,6 +117,10 @@ public sealed partial class TutorialManager
     }
 
     public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.ActiveSelf: true };
+
+    /// <summary>An introduction or the engineer speaks first; small hints come with the next visit.</summary>
+    public bool IsAdviceOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.ActiveSelf: true };
+
     public bool CanShowTooltip(int inID) => !SeenTooltips.Contains(inID) && !IsAnyTutorialShowing;
 
     public void OnTooltipSeen(int inID)

@@ -129,7 +129,7 @@ public sealed class TutorialTooltip : Tooltip
     {
         mControl = TutorialControls.Find(mRow.Control);
         mCurrentState = State.Closed;
-        if (mControl == null || !Manager.CanShowTooltip(ID))
+        if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsAdviceOpen())
         {
             FinallyTurnOff();
             return;
