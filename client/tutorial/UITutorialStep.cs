@@ -9,7 +9,7 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, Low = 152, High = 214, SpeakerWide = 150, Person = 208, Away = 24, Edge = 16, UsableAfter = 1;
+    private const float Width = 560, Low = 152, High = 214, SpeakerWide = 150, Person = 208, Away = 24, Near = 8, Edge = 16, UsableAfter = 1;
 
     /// <summary>Race engineer Wanda Ekholm, whom every newcomer gets to know.</summary>
     private static readonly PortraitLook Talmar = new() { Female = true, Head = 1, Tone = 2, Hair = 3, HairColour = 2 };
@@ -295,7 +295,8 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
-        if (free.Top - Away - height - head > 0) Stand(left, free.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
+        // A choice of which the control is a part may be nearer: the arrow has its room there.
+        if (free.Top - (free == place ? Away : Near) - height - head > 0) Stand(left, Math.Max(head, free.Top - Away - height), place.MidX, place.Top - Away / 2, 0);
         else if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
         else if (place.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, place.Bottom + Away + head, place.MidX, place.Bottom + Away / 2, 180);
         else if (place.Left - Away - Width > Edge) Stand(place.Left - Away - Width, top, place.Left - Away / 2, place.MidY, -90);
