@@ -175,7 +175,9 @@ public class RacePodiumScreen : UIScreen
         (mSky.Team, mSky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
         mDriver.Text = best.driverCard?.name ?? "";
         StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
-        mTeam.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
+        // Newcomers' teams have no name yet.
+        if (Game.instance.tutorialManager.tutorialFirstCoreLoop) mTeam.Text = GameUtility.OrdinalString(best.racePosition);
+        else mTeam.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
         if (best.racePosition <= Places)
         {
             trophyWidget.Setup();
