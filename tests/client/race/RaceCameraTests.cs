@@ -119,16 +119,19 @@ public class RaceCameraTests
         });
     }
 
-    [Fact]
-    public void The_whole_track_fills_what_the_display_leaves_free_on_a_second_layout_too()
+    /// <summary>Beside the board and over the consoles; on the qualifying page left of the teams.</summary>
+    [Theory]
+    [InlineData(Behaviour.Static, .2f, .98f, .6f)]
+    [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
+    public void The_whole_track_fills_what_the_display_leaves_free_on_a_second_layout_too(Behaviour view, float from, float to, float middle)
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
-        Camera.SetBehaviour(Behaviour.Static, false, 0);
+        Camera.SetBehaviour(view, false, 0);
         run.Frame();
         var track = RaceRun.Session.circuit!.road!.Middle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
         var (left, right, low, high) = (track.Min(at => at.X), track.Max(at => at.X), track.Min(at => at.Y), track.Max(at => at.Y));
-        Assert.True(left > .2f && right < .98f && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
-        Assert.InRange((left + right) / 2, .55f, .65f);
+        Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
+        Assert.InRange((left + right) / 2, middle - .05f, middle + .05f);
     }
 }
