@@ -152,6 +152,18 @@ public class CareerDataTests : TestRun
         }
     }
 
+    /// <summary>MC4 makes all tyres last, MC12 those for the rain quicker.</summary>
+    [Theory]
+    [InlineData("MC4", TyreSet.Compound.Soft, false, true)]
+    [InlineData("MC4", TyreSet.Compound.Wet, false, true)]
+    [InlineData("MC12", TyreSet.Compound.Soft, false, false)]
+    [InlineData("MC12", TyreSet.Compound.Intermediate, true, false)]
+    public void A_tyre_is_marked_when_the_strategy_helps_it(string strategy, TyreSet.Compound compound, bool isQuicker, bool lasts)
+    {
+        Game.player.team.GetCar(0).SetStrategy(new(strategy));
+        Assert.Equal((isQuicker, lasts), UITyreEntryFrontend.BonusOf(0, compound));
+    }
+
     [Fact]
     public void The_computer_teams_of_a_championship_keep_their_names_and_lie_in_its_range()
     {
