@@ -266,6 +266,27 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void The_gift_for_an_update_lies_in_the_wallet_when_it_is_told()
+    {
+        using (new StartedGame(_profile).AtHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
+            call.Player.Set("$newestVersion", "2023.9.0");
+            call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(1)));
+        });
+
+        using var game = new StartedGame(_profile);
+        UpdateClientDialogBox? thanks = null;
+        Assert.True(game.World.Until(() => (thanks = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
+        game.World.Frames(20);
+        game.World.Click(thanks!.continueButton!);
+        game.AtHome();
+        var kept = 0;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => kept = call.Player.Tokens);
+        Assert.Equal(kept, Game.instance.financeManager.tokens);
+    }
+
+    [Fact]
     public void A_career_at_a_service_opens_in_one_window_at_a_time()
     {
         using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
