@@ -40,7 +40,8 @@ public sealed class UpsellManager
     public void Start()
     {
         mUpsellData = ReadData();
-        if (CanUpsell(true)) Queue(Notification.OpenAppBundle);
+        // Whoever has something to read is not sold anything on top, also when the news has come first.
+        if (CanUpsell(true) && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
     private static UpsellData ReadData()

@@ -91,6 +91,17 @@ public class ReturnTests : InterfaceTest
         }
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Nothing_is_offered_for_sale_to_whoever_has_news_to_read(bool hasNews)
+    {
+        foreach (var type in new[] { Notification.News, Notification.OpenAppBundle }) Queue.RemoveNotification(type);
+        if (hasNews) Queue.AddNotificationToQueue(Notification.News);
+        Game.instance.upsellManager.Start();
+        Assert.Equal(!hasNews, Queue.IsNotificationInQueue(Notification.OpenAppBundle));
+    }
+
     [Fact]
     public void A_mood_that_runs_out_takes_the_skills_that_it_gave_with_it()
     {
