@@ -13,9 +13,9 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;
-        game.endSeasonRewards.CheckForSeasonResults();
         if (game.tutorialManager.tutorialFirstCoreLoop) return;
         game.dailyLoginManager.TryCheckStatus();
+        game.endSeasonRewards.CheckForSeasonResults();
         game.endTournamentRewards.CheckForTournamentResults();
     }
 
