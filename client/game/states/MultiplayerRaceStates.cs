@@ -165,7 +165,8 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
             mHasRunOut = true;
             SendTyres();
         }
-        if (Game.instance.stateManager.isChangingState || !Times.IsStageComplete(Stage.SetupEnd)) return;
+        // In the middle of a fade the grid would be refused.
+        if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !Times.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
         else SendTyres();
     }
@@ -204,7 +205,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         {
             case MPManagerSetupStatus.InRace: mIsReady = true; break;
             case MPManagerSetupStatus.WaitingOthersSetup when !mHasRunOut && !Times.IsStageComplete(Stage.SetupEnd):
-                UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, Times.GetSecondsLeftToSetupEnd() <= 2 ? 0.5f : 1.5f);
+                UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
             case > MPManagerSetupStatus.InRace: MatchPhaseState.GoHome(); break;
         }
