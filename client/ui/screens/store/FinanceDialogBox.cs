@@ -11,7 +11,8 @@ public static class TransactionColumns
     {
         if (label == null) return;
         label.SetActive(amount != 0);
-        label.Text = $"{icon} {(credit ? "+" : "")}{(money ? GameUtility.Money(Math.Abs(amount)) : $"{Math.Abs(amount):N0}")}";
+        amount = Math.Abs(amount);
+        label.Text = $"{icon} {(credit ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
     }
 }
 

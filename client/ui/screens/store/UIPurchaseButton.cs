@@ -185,7 +185,7 @@ public class UIPurchaseButton : UIElement
         if (cost.tokens >= 1) Amount($"{UIConstants.TOKEN_ICON} {cost.tokens:N0}", mCanAffordTokens);
         if (cost.money >= 1) Amount(GameUtility.Cash(cost.money), mCanAffordMoney);
         if (cost.instantResearchTokens > 0) Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}", mCanAffordInstantResearchTokens);
-        if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {cost.tournamentTokens:N0}", mCanAffordTournamentTokens);
+        if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {Short(cost.tournamentTokens)}", mCanAffordTournamentTokens);
         if (!cost.HasCost()) Amount(Localisation.Localise(Texts.Free), true);
         currency.SetActive(slot > 0);
         currency2Object.SetActive(slot > 1);
