@@ -223,9 +223,7 @@ public sealed class AppNotifications
     private bool ScheduleSponsor()
     {
         if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
-        // He pays when a race has been driven for him, and asks for one until then.
-        var untrue = Run.userDataManager.sponsorData.raceComplete ? Texts.NotifySponsor2 : Texts.NotifySponsor1;
-        ScheduleNotification(Now + left, OneOf([.. SponsorText.Where(text => text != untrue)]), SPONSOR_OFFSET);
+        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
         return true;
     }
 
@@ -331,9 +329,7 @@ public sealed class AppNotifications
         ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
         ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
         ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
-        // Only a team that is on the week's board wins something.
-        var seasonEnd = Run.leaderboards.GetOwnPlace(LeaderboardType.League) == null ? Texts.NotifySeasonEnd2 : OneOf(LeaderboardResetText);
-        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), seasonEnd, SEASON_END_OFFSET);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), OneOf(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
     /// <summary>One good race could bring the player up.</summary>
