@@ -95,8 +95,9 @@ public class TeamGrowthTests : InterfaceTest
     public void A_driver_without_a_contract_stops_the_race_until_he_is_renewed()
     {
         var driver = Team.driver2!;
-        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        Run.Account.Arrange(call => (call.Driver(driver.itemId).State.ContractRaceCount, call.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
         driver.SetContractRaceCount(0);
+        driver.state.Contract!.Cost = 100;
         Go(UIScreenType.HomeScreen);
         Manager.currentScreen!.Node.FirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
@@ -104,6 +105,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(dialog.outOfContractText.Node.Active);
 
         dialog.drivers[1].renewButton.button.Clicked.Raise();
+        Pay();
         Assert.True(Until(() => !driver.contractRunOut));
         Assert.False(UIHomeScreenRaceButton.HasContractRunOut());
         Seconds(1);

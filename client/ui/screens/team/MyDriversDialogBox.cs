@@ -44,7 +44,6 @@ public class MyDriversDialogBox : UIDialogBox
                     driver.renewButton = renew;
                     row.Button(out var terms, Texts.NewTerms).Size(172, 48);
                     (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
-                    driver.renewButton.showFinanceDialogBox = false;
                 }, 16).Tall(64).As(out var talks);
                 driver.outOfContractObjects = [over, talks];
             }
