@@ -87,7 +87,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
     public UICarStatsWidget carStats;
     public UIDriver driverCard;
     public UIPromisedBestCar promisedBestCar;
-    public StrategyCard strategy;
+    public UIGMAStrategyCard strategy;
     public Button changeStrategyButton;
     public Node carStatsObject, driverStatsObject, strategyObject;
     public Toggle carStatsToggle, driverStatsToggle, strategyToggle;
@@ -153,8 +153,6 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         driverCard.Setup(car.driver);
         driverStatsToggle.Node.FirstBelow<Label>()!.Say(Texts.Driver, car.driver);
         carStats.Setup(car_index);
-        if (car.strategy?.data is not { trait: { } trait } data) return;
-        strategy.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(data.UnlockSeries, 5), 0));
-        strategy.picture.Sign = trait.iconName;
+        if (car.strategy is { } card) strategy.Setup(card);
     }
 }
