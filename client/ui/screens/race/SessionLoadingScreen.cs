@@ -53,9 +53,9 @@ public class SessionLoadingScreen : UIScreen
         page.Progress(out title, out progress).As(out loadingContainer);
         page.Ui.Row(waiting =>
         {
-            waiting.Icon("flag", 18, Ink.Soft).As(out loadingIcon);
+            waiting.Put<WaitingLook>("Waiting", out _).Size(96, 40).As(out loadingIcon);
             waiting.Words(out waitingForPlayersTimer, "", Ink.Bone);
-        }, 8).Foot(24, 68, 800, 23).As(out waitingForPlayersContainer);
+        }).Foot(24, 60, 800, 40).As(out waitingForPlayersContainer);
     });
 
     private void LayOutChampionship(Ui cup)
@@ -132,8 +132,8 @@ public class SessionLoadingScreen : UIScreen
         var raced = place.GetChampionshipResultsList(championship)?.Count > place.raceIndex;
         RacedObject.SetActive(raced && !ranked);
         NotRacedObject.SetActive(!raced && !ranked);
-        currentPointsLabel.Text = $"{place.GetBestResultForCurrentRace()}";
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
+        currentPointsLabel.Text = $"{place.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
 
     /// <summary>Which circuit it is comes from the match, perhaps only while it loads.</summary>
