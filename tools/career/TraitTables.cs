@@ -115,44 +115,59 @@ public sealed class TraitTables
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Flüstert mit Reifen|Susurra a las gomas|Encanta os pneus|Шепчется с шинами",
-            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre");
+            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %",
+            "Pays off in long stints|Payant sur les longs relais|Rende negli stint lunghi|Lohnt sich bei langen Stints|Rinde en tandas largas|Rende em stints longos|Выгодно на длинных отрезках", "tyre");
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Levantar el pie|Tirar o pé|Накат",
-            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Consome {0}% menos|Расход топлива −{0} %", "fuel");
+            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Consome {0}% menos|Расход топлива −{0} %",
+            "Leaves fuel for stronger engine modes|Laisse du carburant pour pousser le moteur|Lascia carburante per spingere il motore|Lässt Sprit für stärkere Motormodi|Deja combustible para exigir al motor|Sobra combustível para exigir do motor|Оставляет топливо на сильные режимы", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
-            "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0}% più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
+            "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0}% più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %",
+            "The more stops, the better|Plus il y a d'arrêts, mieux c'est|Più soste ci sono, meglio è|Je mehr Stopps, desto besser|Cuantas más paradas, mejor|Quanto mais paradas, melhor|Чем больше пит-стопов, тем лучше", "pit");
         Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave en mano|Chave na mão|Ключ наготове",
-            "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0}% di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %", "spanner");
+            "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0}% di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %",
+            "For cars that take a beating|Pour les voitures malmenées|Per auto che soffrono molto|Für Autos, die viel einstecken|Para coches muy castigados|Para carros muito castigados|Для машин, которым достаётся", "spanner");
         Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnell geflickt|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0}%|Jeder Stopp repariert {0} %|Cada parada repara un {0} %|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %", "spanner");
+            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0}%|Jeder Stopp repariert {0} %|Cada parada repara un {0} %|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %",
+            "Often saves a repair|Évite souvent une réparation|Spesso evita una riparazione|Spart oft eine Reparatur|A menudo ahorra una reparación|Muitas vezes poupa um reparo|Часто избавляет от ремонта", "spanner");
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ travaillé|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
-            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
+            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}",
+            "Gains places before the first corner|Gagne des places avant le premier virage|Guadagna posti prima della prima curva|Bringt Plätze bis zur ersten Kurve|Gana puestos antes de la primera curva|Ganha posições antes da primeira curva|Отыгрывает места до первого поворота", "starts");
         Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Staccatona|Sturzflug|En picado|Mergulho|Бросок",
-            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}", "overtake");
+            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}",
+            "For a start from further back|Pour un départ en fond de grille|Per chi parte dietro|Für Startplätze weiter hinten|Para salir desde atrás|Para largar lá de trás|Для старта из глубины", "overtake");
         Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Калитка закрыта",
-            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
+            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}",
+            "For a start near the front|Pour un départ aux avant-postes|Per chi parte davanti|Für Startplätze weit vorn|Para salir delante|Para largar na frente|Для старта из первых рядов", "defend");
         Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque d'entrée|Attacco iniziale|Früher Angriff|Ataque temprano|Ataque cedo|Ранний натиск",
-            "{1:0.00} s a lap faster in the first half|−{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|−{1:0.00} s je Runde in der ersten Hälfte|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с", "stopwatch", first);
+            "{1:0.00} s a lap faster in the first half|−{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|−{1:0.00} s je Runde in der ersten Hälfte|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с",
+            "Build a gap, then defend it|Creusez l'écart, puis défendez-le|Crea un distacco, poi difendilo|Hol Vorsprung, dann verteidige ihn|Abre hueco y luego defiéndelo|Abra vantagem e depois defenda|Создайте отрыв, затем удержите его", "stopwatch", first);
         Family(9, "SP", [15, 22, 30], "Last-lap heroics|Exploit du dernier tour|Impresa all'ultimo giro|Heldentat am Schluss|Hazaña de la última vuelta|Façanha da última volta|Подвиг последнего круга",
-            "Race pace +{0} on the last lap|Rythme +{0} au dernier tour|Passo gara +{0} all'ultimo giro|Renntempo +{0} in der letzten Runde|Ritmo +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге", "speed",
+            "Race pace +{0} on the last lap|Rythme +{0} au dernier tour|Passo gara +{0} all'ultimo giro|Renntempo +{0} in der letzten Runde|Ritmo +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге",
+            "For fights that go to the line|Pour les duels jusqu'à la ligne|Per i duelli fino al traguardo|Für Kämpfe bis zum Zielstrich|Para duelos hasta la meta|Para duelos até a chegada|Для борьбы до самой черты", "speed",
             new() { ["LAST_LAP"] = true });
         Family(10, "SM", [12, 18, 24], "Rain dancer|Danse de la pluie|Danza della pioggia|Regentanz|Danza de la lluvia|Dança da chuva|Танцы под дождём",
-            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
+            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе",
+            "For races with rain in the forecast|Pour les courses où la pluie est prévue|Per gare con pioggia prevista|Für Rennen mit Regen in der Vorhersage|Para carreras con lluvia prevista|Para corridas com previsão de chuva|Для гонок с дождём в прогнозе", "rain",
             new() { ["WET_TRACK"] = true });
         Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui la scia|Im Schlepptau|Sigue la estela|Siga o mestre|В кильватере",
-            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'autre pilote|Passo gara +{0} dietro all'altra auto|Renntempo +{0} hinter dem Schwesterauto|Ritmo +{0} tras tu otro coche|Ritmo +{0} atrás do seu outro carro|Темп +{0} позади второй машины", "speed",
+            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'autre pilote|Passo gara +{0} dietro all'altra auto|Renntempo +{0} hinter dem Schwesterauto|Ritmo +{0} tras tu otro coche|Ritmo +{0} atrás do seu outro carro|Темп +{0} позади второй машины",
+            "Keep both cars close together|Gardez vos deux voitures proches|Tieni vicine le due auto|Halte beide Autos dicht beisammen|Mantén juntos tus dos coches|Mantenha seus dois carros juntos|Держите обе машины рядом", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
-            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше", "rain");
+            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше",
+            "For a track between wet and dry|Pour une piste entre sec et pluie|Per piste tra bagnato e asciutto|Für Strecken zwischen nass und trocken|Para pistas entre secas y mojadas|Para pistas entre seco e molhado|Для трассы между сухой и мокрой", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
-            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
+            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}",
+            "Shows earlier when to change tyres|Dit plus tôt quand changer de pneus|Mostra prima quando cambiare gomme|Zeigt früher, wann Reifen fällig sind|Muestra antes cuándo cambiar neumáticos|Mostra antes quando trocar os pneus|Раньше видно, когда менять шины", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
-            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
+            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}",
+            "Helps the other car, not this one|Aide l'autre voiture, pas celle-ci|Aiuta l'altra auto, non questa|Hilft dem anderen Auto, nicht diesem|Ayuda al otro coche, no a este|Ajuda o outro carro, não este|Помогает другой машине, не этой", "star");
 
-        void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
+        void Family(int number, string bonus, float[] sizes, string name, string effect, string tip, string icon,
             Dictionary<string, bool>? conditions = null)
         {
             for (var strength = 0; strength < 3; strength++)
-                RaceTrait(texts, StrategyTrait(number, strength), bonus, sizes[strength], name, effect, icon, conditions, null);
+                RaceTrait(texts, StrategyTrait(number, strength), bonus, sizes[strength], name, effect, icon, conditions, null, tip);
         }
     }
 
@@ -202,7 +217,7 @@ public sealed class TraitTables
 
     /// <param name="size">0 for a bonus that is only there or not.</param>
     private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
-        Dictionary<string, bool>? conditions, int[]? cost)
+        Dictionary<string, bool>? conditions, int[]? cost, string? tip = null)
     {
         Race.Add(new()
         {
@@ -210,6 +225,7 @@ public sealed class TraitTables
             BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = conditions,
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
+        if (tip != null) text.T = texts.Add(tip);
         // What choosing tyres shows beside those that gain by it.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
         {

@@ -5,7 +5,7 @@ using BanType = GmaManager.BanType;
 public class UIStrategy : UIElement
 {
     public Label title, description;
-    [NotBuilt("Rows have no room for it.")] public Label? tip;
+    [NotBuilt("Only where strategies are compared is there room for it.")] public Label? tip;
     public StrategyPicture image;
     public Node[] bannedObjects = [];
     [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
@@ -52,8 +52,7 @@ public class UIStrategy : UIElement
         {
             title?.Say(trait.name);
             description.Text = Localisation.Localise(trait.cardDescription);
-            tip?.Say(trait.description);
-            tip?.SetActive(tip.Text != description.Text);
+            tip?.Say(trait.tip);
             if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
         }
         mShown = (item, preventBlocking);
@@ -96,8 +95,9 @@ public class UIStrategyOption : UIStrategy
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
         ui.Put("Picture", out image).AlongLeft(92);
-        ui.Name(out title).Along(22, 12, 108, 200);
-        ui.Small(out description).Along(18, 35, 108, 330).Shrinks(10);
+        ui.Name(out title).Along(22, 4, 108, 200);
+        ui.Small(out description).Along(18, 26, 108, 330).Shrinks(10);
+        ui.Small(out tip, "", Ink.Faint).Along(18, 43, 108, 330).Shrinks(10);
         Ban(ui).At(4, 36, 84, 24);
         ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
         ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
