@@ -78,8 +78,8 @@ public class UITier7BannedStrategy : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        // All of these are banned: the stamp would only cover who wanted it.
-        bannedObjects = [];
+        // On the picture: who wanted it stands at the other end.
+        bannedObjects[0].Rect.TopLeft(4, 36, 84, 24);
         ui.Row(team =>
         {
             team.Put("Logo", out teamLogo).Size(36, 36);
