@@ -3,8 +3,8 @@ public sealed class TutorialEngineerTip : Tooltip
 {
     private const float UsableAfter = 1, LeavesIn = 1, Height = 72;
 
-    public UICharacterPortrait engineer;
-    public Label engineerName, tip;
+    public UIEngineer engineer;
+    public Label tip;
     public Button gotItButton;
     private string _text = "";
 
@@ -19,10 +19,17 @@ public sealed class TutorialEngineerTip : Tooltip
         // Between a page's title and the wallet: everything else on it can be seen and pressed.
         ui.Node.Rect.TopRight(424, 8, 548, Height);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
-        ui.Box(frame => frame.Add(out engineer).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
-        engineer.body.picture.Crop = Crop.Bust;
-        ui.Text(out engineerName, "", Cut.NameS, Ink.Soft).Along(18, 6, Height + 12, 148);
-        engineerName.Plain = true;
+        engineer = ui.Node.Add<UIEngineer>();
+        ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
+        engineer.portrait.body.picture.Crop = Crop.Bust;
+        ui.Row(who =>
+        {
+            who.Text(out engineer.firstName, "", Cut.NameS, Ink.Soft);
+            who.Text(out engineer.lastName, "", Cut.NameS, Ink.Soft);
+            who.Space(4);
+            who.Small(out engineer.role);
+        }, 4).Along(18, 6, Height + 12, 148);
+        engineer.firstName.Plain = engineer.lastName.Plain = true;
         ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 24, 148, 4).Shrinks(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
         ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();
@@ -33,11 +40,7 @@ public sealed class TutorialEngineerTip : Tooltip
     public void Show()
     {
         Setup();
-        if (Game.instance.headquarters.engineerManager.engineer?.profileData is { } lead)
-        {
-            engineer.SetEngineerPortrait(lead.PortraitData);
-            engineerName.Text = $"{lead.FirstName} {lead.LastName}";
-        }
+        engineer.SetupLeadEngineer();
         Node.Rect.Fade = 1;
         tip.Say(UITutorialStep.KeyOf(_text));
         gotItButton.Interactable = false;
