@@ -4,30 +4,46 @@ public class FullScreenTooltip : Tooltip
     [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
     [NotBuilt("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
 
-    protected override void OnCreate() => continueButton?.Clicked.Wire(OnContinueClicked);
+    private const float Hurry = 5;
+    private Animator? mAnimator;
+
+    protected override void OnCreate()
+    {
+        mAnimator = Get<Animator>();
+        continueButton?.Clicked.Wire(OnContinueClicked);
+    }
 
     public void Show()
     {
         Setup();
+        mAnimator?.SetBool(AnimationHashes.RunOutroAnim, false);
         UIGame.Current.PlaySound("rewardingJingle");
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
+        if (mAnimator is { Speed: Hurry, Done: true }) mAnimator.Speed = 1;
         if (Node.ActiveSelf && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.UseBack()) Hide();
     }
 
-    /// <summary>Brings the next piece into view; after the last one it closes.</summary>
+    /// <summary>Hurries what is still coming in. Then it brings the next piece into view, and after the last one it closes.</summary>
     public void OnContinueClicked()
     {
-        if (stagedScroll is { isComplete: false } scroll) scroll.GoToNextStage();
+        if (mAnimator is { Done: false }) mAnimator.Speed = Hurry;
+        else if (stagedScroll is { isComplete: false } scroll) scroll.GoToNextStage();
         else Hide();
     }
 
     public override void Hide()
     {
         Manager.OnTooltipSeen(ID);
+        if (mAnimator == null) CloseAnimationFinished();
+        else mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
+    }
+
+    protected void CloseAnimationFinished()
+    {
         base.Hide();
         SetActive(false);
         Manager.TryShowFullScreenTooltip();

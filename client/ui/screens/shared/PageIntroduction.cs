@@ -1,25 +1,40 @@
-/// <summary>Says at the first visit what a page is about, in three lines.</summary>
+/// <summary>Says at the first visit what a page is about, in three lines that come one after the other.</summary>
 public abstract class PageIntroduction : FullScreenTooltip
 {
+    private const string Comes = "Introduction";
+    private const float ComesIn = 1.5f, GoesIn = .2f;
+
     /// <param name="number">Under which it is remembered that it was read.</param>
     protected void Say(Ui ui, int number, Action<Ui> sign, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
         ui.Put<Graphic>("Scrim", out var scrim).Fill();
         scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
+        List<Node> read = [];
         ui.Column(words =>
         {
             words.Row(sign).Tall(40);
             words.Title(title);
             foreach (var (icon, text) in lines)
+            {
                 words.Row(line =>
                 {
                     line.Icon(icon, 24, Ink.Soft);
                     line.Body(text, Ink.Bone).Grow();
-                }, 16).Tall(50);
+                }, 16).Tall(50).As(out var row);
+                read.Add(row);
+            }
             words.Space(4);
             words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
         }, 12).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
+        var animator = ui.Node.Add<Animator>();
+        animator.DefaultState = Comes;
+        animator.Add(Comes, new Motion(ComesIn, (node, t) =>
+        {
+            node.Rect.Fade = Math.Min(1, t * 8);
+            for (var i = 0; i < read.Count; i++) read[i].Rect.Fade = Math.Clamp(t * (read.Count + 1) - i - 1, 0, 1);
+        }));
+        animator.Add(AnimationHashes.RunOutroAnim, new Motion(GoesIn, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
     }
 
     /// <summary>Whenever its page is entered.</summary>
