@@ -229,8 +229,8 @@ public sealed class TraitTables
         // What choosing tyres shows beside those that gain by it.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
         {
-            "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8]),
-            "TREADED_TYRE_PERF" => (true, false, [5, 6]),
+            "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]),
+            "TREADED_TYRE_PERF" => (true, false, [5, 6, 9]),
             _ => (false, false, (int[]?)null),
         };
         RaceTexts.Add(text);
