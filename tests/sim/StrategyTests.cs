@@ -101,16 +101,18 @@ public class StrategyTests
         Assert.Equal(Status.NoActionRequired, car.strategy.status);
     }
 
+    /// <summary>Under a virtual one the plan decides alone.</summary>
     [Theory]
-    [InlineData(0.34f, true)]
-    [InlineData(0.36f, false)]
-    public void Whoever_would_not_reach_the_end_stops_under_a_virtual_safety_car(float condition, bool stops)
+    [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
+    [InlineData(SessionManager.Flag.SafetyCar, 0.36f, false)]
+    [InlineData(SessionManager.Flag.VirtualSafetyCar, 0.34f, false)]
+    public void Whoever_would_not_reach_the_end_stops_under_a_safety_car(SessionManager.Flag flag, float condition, bool stops)
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id > 5);
         car.setup.tyreSet.SetCondition(condition);
-        race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+        race.Session.SetDesiredFlag(flag);
         race.RunUntil(() => car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyFlag);
         Assert.Equal(stops ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
     }

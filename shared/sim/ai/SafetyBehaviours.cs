@@ -30,7 +30,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
-        if (car.race.sessionManager.flag is SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) car.mStrategy.OnSafetyCarEvent();
+        if (car.race.sessionManager.flag == SessionManager.Flag.SafetyCar) car.mStrategy.OnSafetyCarEvent();
     }
 
     public override void SimulationUpdate()
