@@ -306,7 +306,8 @@ public sealed partial class FrontendCarDisplay : Component
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
     public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
-        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet, int number = 1)
+        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet, int number = 1,
+        bool driver = true)
     {
         var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
         Node.SetActive(true);
@@ -317,7 +318,7 @@ public sealed partial class FrontendCarDisplay : Component
         sideCamera.SetTarget(customizedCar.carBounds, angle);
         sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
         lens.Target = target;
-        customizedCar.ToggleDriver(true);
+        customizedCar.ToggleDriver(driver);
         lens.DrawNow();
         customizedCar.ToggleDriver(false);
         for (var i = 0; i < 2; i++)
@@ -336,12 +337,12 @@ public sealed partial class FrontendCarDisplay : Component
 
     /// <summary>Like a view, but through a camera that keeps its own distance: all cars to one scale.</summary>
     public void RenderThumbnail(RenderTexture target, RenderTexture? shadowTarget, LiveryPropertiesEntry livery) =>
-        RenderViewAngle(SideCamera.Angles.RivalA, livery, target, shadowTarget);
+        RenderViewAngle(SideCamera.Angles.RivalA, livery, target, shadowTarget, driver: false);
 
     private void PrerenderLoadingScreen(LiveryPropertiesEntry livery)
     {
         mLoadingScreenTexture ??= new RenderTexture(loadingScreenSize, loadingScreenSize);
-        RenderViewAngle(SideCamera.Angles.RivalA, livery, mLoadingScreenTexture);
+        RenderThumbnail(mLoadingScreenTexture, null, livery);
     }
 
     private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
