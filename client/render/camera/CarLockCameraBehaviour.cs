@@ -204,6 +204,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
+        var steepest = SightOverCars(x, z);
         if (Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
             // Goes round and over buildings instead of looking at them from inside.
@@ -214,15 +215,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             for (var way = 0; way <= (isInPits ? 0 : 90); way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
-            var steepest = Math.Min(Math.Max(Math.Max(sight, wall), isInPits ? overCrew : 0), 55);
-            // Up before the car is hidden, down again without haste.
-            mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
+            steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
             if ((sight > 0 || isInPits) && Clock.Time > mHeldUntil)
             {
                 mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;
                 (x, z) = MathF.SinCos(mCurrentAngle);
             }
         }
+        // Up before the car is hidden, down again without haste.
+        steepest = Math.Min(steepest, 55);
+        mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
         var (up, along) = MathF.SinCos(Math.Max(mCurrentPitch, mSightPitch) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
@@ -230,6 +232,24 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mPosition = mCameraPosition;
         // Straight down there is no up: the direction of the orbit keeps the picture steady.
         mRotation = Angles.Look(target + mFight.Aside - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
+    }
+
+    /// <summary>How steeply one has to look down on the followed car to see it over those that drive between it and the lens.</summary>
+    private float SightOverCars(float x, float z)
+    {
+        const float roof = 0.9f, half = 1, across = 2.2f, along = 5;
+        if (mCameraController.vehicle?.visualVehicle is not { } followed) return 0;
+        var (steepest, ahead) = (0f, followed.Node.Transform.Forward);
+        // Two cars hide each other over their whole length when they are seen from the side.
+        var wide = float.Lerp(across, along, MathF.Abs(ahead.X * z - ahead.Z * x));
+        foreach (var other in Game.instance.sessionManager.standings)
+        {
+            if (other.visualVehicle is not { Node.Active: true } car || car == followed) continue;
+            var way = car.shownAt - followed.shownAt;
+            var (near, aside) = (way.X * x + way.Z * z, MathF.Abs(way.X * z - way.Z * x));
+            if (near > half && near < mCurrentZoom && aside < wide) steepest = Math.Max(steepest, MathF.Atan2(roof, near - half) * Math.Min(1, wide - aside));
+        }
+        return steepest * 180 / MathF.PI;
     }
 
     /// <summary>The middle of what standings and the drivers' panels leave free, also while one of them is larger.</summary>

@@ -33,6 +33,38 @@ public class RaceCameraTests
         for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarInPicture is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarInPicture}");
     }
 
+    [Theory]
+    [InlineData("7", 3)]
+    [InlineData("4", 3)]
+    [InlineData("12", 5)]
+    public void No_other_car_hides_the_followed_one_for_long(string circuit, int seed)
+    {
+        using var run = new RaceRun(seed: seed);
+        run.Race(QuickRace.At(circuit, 5, QuickRaceWeather.Dry));
+        var (hidden, longest) = (0, 0);
+        for (var frame = 0; frame < 1200; frame++, run.Frame())
+        {
+            hidden = IsHidden() ? hidden + 1 : 0;
+            longest = Math.Max(longest, hidden);
+        }
+        Assert.True(longest < 12, $"{longest} frames");
+
+        static bool IsHidden()
+        {
+            if (Camera.vehicle?.visualVehicle is not { } car) return false;
+            var (from, to) = (car.shownAt with { Y = .8f }, Camera.Node.Transform.Position);
+            for (var t = .02f; t < 1; t += .02f)
+                foreach (var other in RaceRun.Session.standings)
+                {
+                    if (other.visualVehicle is not { Node.Active: true } between || between == car) continue;
+                    var (at, place) = (Vector3.Lerp(from, to, t), between.Node.Transform);
+                    var off = at - between.shownAt;
+                    if (at.Y < 1 && MathF.Abs(Vector3.Dot(off, place.Right)) < .9f && MathF.Abs(Vector3.Dot(off, place.Forward)) < 2) return true;
+                }
+            return false;
+        }
+    }
+
     [Fact]
     public void Another_car_is_reached_from_above_and_without_a_jump()
     {
