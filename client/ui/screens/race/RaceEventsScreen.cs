@@ -123,7 +123,7 @@ public abstract class RaceKind : UIElement
             _scene.Sinks = Foot;
             card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 228);
             circuit.Next = true;
-            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, Foot + 228);
+            card.Icon(out icon, "trophy", 150).Fill(0, 56, 0, Foot + 228);
             card.Title(out name).AlongFoot(44, 102, 24, 24).Shrinks(24);
             card.Words(out text).AlongFoot(23, 80, 24, 24).Shrinks(13);
             card.Box(facts =>
