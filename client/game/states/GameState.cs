@@ -43,6 +43,9 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
     public bool ProcessBackButtonInput() => goesBack;
 
+    /// <summary>So long tyres can still be chosen. The circuit's page counts over it, and the one after it begins with the right time.</summary>
+    protected static void SetTimer(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
+
     public void StartConnectionCheck() => mCheckConnection = true;
 
     public void StopConnectionCheck()

@@ -157,12 +157,12 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         if (GiveUpWithoutTeams()) return;
         Map.Update();
         if (IsCounting) mStateTime += Clock.Delta * (mHasChosenTyres && Host.quickRace != null ? Pace : 1);
+        var remaining = mTyreSelectTime - mStateTime;
+        SetTimer(remaining);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
-        var remaining = mTyreSelectTime - mStateTime;
         if (remaining > 0)
         {
-            ui.navigationBars.preRaceTopBar.SetTimerValue(remaining);
             ui.navigationBars.SetContinueInteractable(remaining >= 1);
             return;
         }

@@ -173,10 +173,9 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 
     private static void ShowTime()
     {
-        if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
         var left = Times.GetSecondsLeftToSetupEnd();
-        ui.navigationBars.preRaceTopBar.SetTimerValue(left);
-        ui.navigationBars.SetContinueInteractable(left >= LastChoice);
+        SetTimer(left);
+        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= LastChoice);
     }
 
     public override void OnContinueButton()
