@@ -274,6 +274,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ChangeLookBias(LookBias inBias)
     {
+        // The lamps go with the lights out: a camera on its way to where it is would let the cars drive off.
+        if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         shift = ShiftFor(inBias);
         mCameraController.SetTransitioning(2);
