@@ -19,6 +19,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     private Node mBox = null!, mBought = null!;
     private bool mIsBot;
     private string mPlayfabId = "";
+    private int mCarIndex;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -78,6 +79,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
+        mCarIndex = car.carIndex;
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
         GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
@@ -125,7 +127,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             [new("spanner", Texts.Reliability, $"{data.Rel}%"), new("fuel", Texts.FuelEfficiency, $"{data.FE}%")],
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Good))],
-            [.. data.Modes.Take(data.MaxModes).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
+            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
