@@ -161,7 +161,7 @@ public static partial class Gallery
             strategy.Setup(Samples.Strategies[0]);
             row.Add(out UIEngineInfoWidget engine);
             engine.Setup("Brimway V6", "Italy", 338, 352, new(Theme.Hex("FF7A45"), Theme.Bone, 0, 3),
-                [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Good), ("smooth", Theme.Bone3)],
+                [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
                 [(EngineMode.Overtake, true), (EngineMode.Medium, true), (EngineMode.EcoMode, false)]);
             row.Add(out UIPart part);
             part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);

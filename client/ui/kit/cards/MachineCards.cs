@@ -57,7 +57,7 @@ public sealed class UIEngineInfoWidget : PictureCard
     public LogoSign enginesLogo;
     public Label value, maximum, engineMark;
     public Icon maxLevelObject;
-    public Icon[] traitIcons;
+    public Icon[] traitIcons, traitLocks;
     public UIEngineModeSlot[] modes;
 
     private const int MostTraits = 4;
@@ -88,14 +88,18 @@ public sealed class UIEngineInfoWidget : PictureCard
         // On a taller card the picture has the room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongFoot(78, 117, 16, 16);
-        traitIcons = new Icon[MostTraits];
-        for (var i = 0; i < MostTraits; i++) new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
+        (traitIcons, traitLocks) = (new Icon[MostTraits], new Icon[MostTraits]);
+        for (var i = 0; i < MostTraits; i++)
+        {
+            new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, Ink.Soft);
+            new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
+        }
         // Each step of power beside the mode that can take its place.
         ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongFoot(86, 16, 16, 16);
     }
 
     /// <param name="mark">Of an engine that a team has built itself; it has no maker.</param>
-    public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour)> traits,
+    public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string mark = "")
     {
         title.Text = name;
@@ -111,7 +115,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         maximum.Say(Texts.OfMaximum, atMost);
         maxLevelObject.SetActive(isBest);
         Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
-        Ui.Fill(traitIcons, traits.Take(MostTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color) = trait);
+        Ui.Fill(traitIcons, traits.Take(MostTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
+        for (var i = 0; i < MostTraits; i++) traitLocks[i].SetActive(i < traits.Count && traits[i].IsLocked);
         Ui.Fill(modes, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }

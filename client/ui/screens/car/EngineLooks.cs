@@ -28,10 +28,13 @@ public static class EngineLooks
         .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
     ];
 
-    /// <summary>All its traits.</summary>
-    public static (string Icon, SKColor Colour)[] TraitsOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
-        [.. FiguresOf(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait => (trait.iconName,
-            UIEngineTrait.ColourOf(engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.StateOf(trait, owned?.IsTraitUpgraded(trait) == true))))];
+    /// <summary>All its traits, and which of them the team still has to unlock.</summary>
+    public static (string Icon, SKColor Colour, bool IsLocked)[] TraitsOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
+        [.. FiguresOf(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
+        {
+            var state = engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.StateOf(trait, owned?.IsTraitUpgraded(trait) == true);
+            return (trait.iconName, UIEngineTrait.ColourOf(state), owned != null && state == UIEngineTrait.LockedState.Locked);
+        })];
 
     /// <summary>The sign of its maker; what a team has built itself wears its own badge.</summary>
     public static LogoLook MakerOf(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.PlayersLogo()

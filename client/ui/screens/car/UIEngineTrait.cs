@@ -50,7 +50,8 @@ public class UIEngineTrait : UIElement
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
         (traitIcon.Name, traitIcon.Color) = (trait.iconName, ColourOf(state));
         _strike.SetActive(state == LockedState.Fixed);
-        developed.SetActive(done);
+        developed.SetActive(state != LockedState.ActiveDefect);
+        (developed.Name, developed.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
         upgradeButton.Setup(new Transaction

@@ -126,7 +126,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         mBought.SetActive(false);
         customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             [new("spanner", Texts.Reliability, $"{data.Rel}%"), new("fuel", Texts.FuelEfficiency, $"{data.FE}%")],
-            [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Good))],
+            [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
             [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
 
