@@ -122,7 +122,8 @@ public static class CatalogueExtensions
         public void SortLiveriesByOwnership()
         {
             var list = vehicle.allVehicleLiveries;
-            list.Sort((a, b) => a.PaddockTokens.CompareTo(b.PaddockTokens));
+            // The numbers keep what costs the same in one order, however often it is sorted.
+            list.Sort((a, b) => (a.PaddockTokens, a.ID).CompareTo((b.PaddockTokens, b.ID)));
             for (var i = 0; i < list.Count; i++)
             {
                 if (!InventoryManager.IsLiveryOwned(list[i].ID)) continue;
@@ -135,7 +136,7 @@ public static class CatalogueExtensions
 
         public void SortLiveriesByAlwaysShow()
         {
-            vehicle.allVehicleLiveries.Sort((a, b) => b.AlwaysShow.CompareTo(a.AlwaysShow));
+            vehicle.allVehicleLiveries.Sort((a, b) => (b.AlwaysShow, a.ID).CompareTo((a.AlwaysShow, b.ID)));
             vehicle.PutDefaultFirst();
         }
 

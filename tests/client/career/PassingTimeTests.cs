@@ -267,14 +267,14 @@ public class PassingTimeTests : InterfaceTest
     {
         Go(UIScreenType.LiveryScreen);
         var wardrobe = At<LiveryScreen>();
-        var worn = LiveryScreen.triedOn;
+        var (worn, row) = (LiveryScreen.triedOn, Row());
         wardrobe.variantEntries.Find(entry => entry.Node.Active && entry.GetLivery() != worn)!.toggle.On = true;
         var tried = LiveryScreen.triedOn;
         Manager.RefreshCurrentPage();
         Assert.Equal(tried, LiveryScreen.triedOn);
         Go(UIScreenType.HomeScreen);
         Go(UIScreenType.LiveryScreen);
-        Assert.Equal(worn, LiveryScreen.triedOn);
+        Assert.Equal((worn, row), (LiveryScreen.triedOn, Row()));
 
         var driver = Game.instance.player.team.driver1!;
         ContractNegotiationScreen.OpenWithDriver(driver);
@@ -288,6 +288,8 @@ public class PassingTimeTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.Equal(agreed, At<ContractNegotiationScreen>().costSelection.index);
+
+        string Row() => string.Join('|', wardrobe.variantEntries.Select(entry => entry.GetLivery()?.ID));
     }
 
     [Fact]
