@@ -45,6 +45,19 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_is_put_to_work_is_counted_off_from_the_free_staff()
+    {
+        Go(UIScreenType.PartDesignSelectionScreen);
+        var bar = Dialogs.topBar;
+        bar.Show(reloadFromWallet: true, hideBackground: false);
+        var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
+        bar.AnimateFinanceWidgets(0, 0, 0, 0, -5, null, bulge: true);
+        Seconds(1.2f);
+        Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
+        Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
+    }
+
+    [Fact]
     public void What_is_still_to_be_collected_stands_in_no_wallet_before()
     {
         Go(UIScreenType.ScoutingScreen);

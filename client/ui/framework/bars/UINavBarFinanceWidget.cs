@@ -193,15 +193,13 @@ public sealed class UINavBarStaffWidget : UIElement
         Amounts.Write(busyText, mLastBusyValue);
     }
 
-    /// <summary>Whoever is new has his place already, and walks there now.</summary>
+    /// <summary>Whoever is new has his place already, and walks there now. Who is put to work is free until that is paid.</summary>
     public void AnimateWithDelta(int available, int busy, float delay)
     {
-        (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff - available, UIGame.Current.BusyStaff - busy);
-        AnimateToTotalBalance(delay);
+        if (available > 0) (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff - available, UIGame.Current.BusyStaff - busy);
+        AnimatedToNewValue(mLastAvailableValue + available, mLastBusyValue + busy, delay);
         RefreshCurrencyValue(false);
     }
-
-    public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff, delay);
 
     public void AnimatedToNewValue(int available, int busy, float delay)
     {
