@@ -8,6 +8,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     public UICarPartHolder[] parts;
     public UIEditDeckCarSetup editCarSetup;
     private PartType swappedPart = PartType.Count;
+    private int mShownCar;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -49,8 +50,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     {
         Game.instance.partsManager.OnPartDataUpdated += Refresh;
         base.OnEnter();
-        foreach (var (holder, type) in parts.Select((holder, i) => (holder, (PartType)i)))
-            if (type == swappedPart || Game.instance.partsManager.carParts.GetPart(GetCarIndex(), type) is { isNew: true }) holder.Reveal();
+        mShownCar = -1;
     }
 
     public override void OnExit()
@@ -66,7 +66,13 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         var car = GetCarIndex();
         carImage.Setup(car, SideCamera.Angles.RightSide);
         for (var i = 0; i < parts.Length; i++)
-            if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car);
+            if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part)
+            {
+                parts[i].Setup(part, car);
+                // Once for whoever comes to this car.
+                if (car != mShownCar && (part.isNew || part.partType == swappedPart)) parts[i].Reveal();
+            }
+        mShownCar = car;
         editCarSetup.Setup(car);
     }
 }
