@@ -136,6 +136,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             spec.Add(out specEngineReliability).Grow();
             spec.Add(out specEngineFuelEfficiency).Grow();
         }, 2).AlongFoot(120, 44, 20, 20).As(out specEngineWidget);
+        specEnginePerformance.instantSet = specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);

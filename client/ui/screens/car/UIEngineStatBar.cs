@@ -39,7 +39,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = UnitOf(stat);
-        mMaxStatLerp.SetValue(most, AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
+        mMaxStatLerp.SetValue(most, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
