@@ -135,7 +135,10 @@ public sealed class UICustomEngineCarModes : UIElement
         list.Add(out selectedSlot).Grow();
     }, 8).Fill();
 
-    protected override void OnDeactivate() => _slot = 0;
+    protected override void OnActivate()
+    {
+        if (Game.IsActive()) SetSelectedSlot(0);
+    }
 
     public void Setup(int car)
     {

@@ -32,6 +32,9 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         foreach (var entry in entries) new Placed(entry.Node).Grow();
     }
 
+    /// <summary>Whoever opens its page begins with the first slot.</summary>
+    protected override void OnActivate() => SetSelectedSlot(0);
+
     public void Setup(EngineInventoryItem engine)
     {
         if (mEngine != engine)
