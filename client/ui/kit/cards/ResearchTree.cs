@@ -182,7 +182,8 @@ internal sealed class ResearchLines : Graphic
             var (colour, wide) = step.State switch
             {
                 ResearchState.Done => (tree.Colour, 5f),
-                ResearchState.Running or ResearchState.Open => (Theme.Bone, 3f),
+                ResearchState.Running => (Theme.Bone, 3f),
+                ResearchState.Open => (Theme.Bone.Alpha(.5f), 3f),
                 _ => (Theme.Bone.Alpha(.16f), 2f),
             };
             using var builder = new SKPathBuilder();
