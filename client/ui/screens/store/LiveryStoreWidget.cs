@@ -116,7 +116,7 @@ public class LiveryStoreWidget : UIElement
     }
 
     public static Transaction CostOf(LiveryPropertiesEntry livery) =>
-        new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit };
+        new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens, transactionType = Transaction.Type.Debit };
 
     /// <summary>One of the liveries of the day by itself. Whoever has bought it finds it among them.</summary>
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
