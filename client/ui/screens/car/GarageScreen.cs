@@ -200,7 +200,7 @@ public class GarageScreen : UIScreen
         // The row keeps one of them on, so this may be no change.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        vehicleRect.Show(shown.Node);
+        vehicleRect.Show(shown.Node, (vehicleRect.Node.Rect.Width - shown.Node.Rect.Width) / 2);
 
         // The pictures of the cars come one by one, so that the page stands at once.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
