@@ -48,7 +48,8 @@ public class EngineSelectionScreen : UIScreen
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.Frame;
-        if (engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) is { } card) scrollRect.Show(card.Node);
+        var shown = engines.FindAll(card => card.Node.ActiveSelf);
+        if (shown.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var at) scrollRect.NormalizedX = at / (float)Math.Max(1, shown.Count - 1);
     }
 
     public override void OnExit()
