@@ -52,8 +52,15 @@ public class EngineUnlockedDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (mIndex < mUnlockedEngines.Count) ShowEngine();
-        else Hide();
+        if (mIndex == mUnlockedEngines.Count)
+        {
+            Hide();
+            return;
+        }
+        // The next one comes in like the first.
+        Node.SetActive(false);
+        ShowEngine();
+        Node.SetActive(true);
     }
 
     private void OnGotoEngineScreen()
