@@ -35,7 +35,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
                 words.Name(out name);
                 words.Small(out text);
             }, -2).Grow();
-            Node.Add<RaceKindWords>().Set(icon, name, text);
+            Node.Add<RaceKindWords>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
             line.Row(waiting => waiting.Icon("flag", 18, Ink.Good)).As(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonFace>()!.Bleed = 12;
@@ -149,14 +149,21 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 /// <summary>What a row of races is called.</summary>
 public sealed class RaceKindWords : Component
 {
+    private ButtonFace _face = null!;
     private Icon _icon = null!;
     private Label _name = null!, _text = null!;
 
-    internal void Set(Icon icon, Label name, Label text) => (_icon, _name, _text) = (icon, name, text);
+    internal void Set(ButtonFace face, Icon icon, Label name, Label text)
+    {
+        (_face, _icon, _name, _text) = (face, icon, name, text);
+        // What can't be entered now looks like it.
+        face.Writes(name, Theme.Bone);
+    }
 
     public void Say(string sign, SkiaSharp.SKColor colour, string name, string text)
     {
-        (_icon.Name, _icon.Color) = (sign, colour);
+        _icon.Name = sign;
+        _face.Writes(_icon, colour);
         _name.Say(name);
         _text.Say(text);
     }
