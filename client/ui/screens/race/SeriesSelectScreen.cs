@@ -244,12 +244,15 @@ public class ChampionshipClassColumn : UIElement
     private void OnViewUnlocks() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)mChampionshipClass, false);
 }
 
-/// <summary>Medals in their metals: gold for class A, silver for B, bronze for C.</summary>
+/// <summary>Medals in their metals: gold for class A, silver for B, bronze for C, and black ones for all below.</summary>
 public static class Medals
 {
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
 
-    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Theme.Bone3;
+    /// <summary>As dark as still stands out from a medal that isn't won yet.</summary>
+    private static readonly SkiaSharp.SKColor Black = Theme.Hex("6E6673");
+
+    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Black;
 }
 
 /// <summary>Lines from the championships of the class before to those of this one.</summary>
