@@ -81,7 +81,8 @@ public class CalendarScreenRace : UIElement
         var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
         if (isTrial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
-        position.Text = $"{offset + 1}";
+        // The trial's next race is the later one on its clock, but comes first all the same.
+        position.Text = $"{(isTrial ? 2 - offset : offset + 1)}";
         pointsLabel.Say(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
         {

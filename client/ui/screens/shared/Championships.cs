@@ -40,7 +40,8 @@ public class UIChampionship : Component
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
 
         var endGame = game.playerRank.IsInEndGame();
-        GameUtility.SetActive(careerProgressionObject, !endGame);
+        // The trial ends with its races, not at so many points.
+        GameUtility.SetActive(careerProgressionObject, !endGame && !championship.IsTutorialChampionship());
         GameUtility.SetActive(endGameObjects, endGame);
         if (endGame) ShowRank(game.playerRank);
         else SetupPoints(Place.GetTotalChampionshipPoints(championship), championship);
