@@ -125,7 +125,9 @@ public class TeamGrowthTests : InterfaceTest
 
         renewal.driverEntries[1].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
+        Assert.True(renewal.driverEntries[1].loadingContainer.Active);
         Assert.True(Until(() => renewal.driverEntries[1].IsRenewed));
+        Assert.False(renewal.driverEntries[1].loadingContainer.Active);
         Assert.Equal(Localisation.With(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
 
         // Whoever closes it before it goes by itself finds the team's page up to date, too.

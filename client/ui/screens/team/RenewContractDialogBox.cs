@@ -73,7 +73,7 @@ public class RenewContractDialogBox : UIDialogBox
 public class UIRenewDriverEntry : UIElement
 {
     public UIDriver driver;
-    public Node contractRenewdContainer;
+    public Node contractRenewdContainer, loadingContainer;
     public UIPurchaseButton renewButton;
     public Button newTermsButton, swapButton;
     public Label length;
@@ -98,6 +98,7 @@ public class UIRenewDriverEntry : UIElement
             }, 4).Grow();
             driver.fullName.Plain = true;
             row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
+            row.Words(Texts.Waiting).As(out loadingContainer);
             row.IconButton(out swapButton, "swap");
             row.Add(out renewButton).Size(296, 48);
             row.Button(out newTermsButton, Texts.NewTerms).Size(296, 48);
@@ -127,16 +128,19 @@ public class UIRenewDriverEntry : UIElement
     {
         if (mDriver is not { } card || !Node.ActiveSelf || IsRenewed) return;
         ShowWay(card);
-        renewButton.SetInteractable(!mIsPaying && money >= card.renewal.money);
+        renewButton.SetInteractable(money >= card.renewal.money);
     }
 
     /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
     private void ShowWay(DriverInventoryItem card)
     {
         driver.Setup(card);
-        var talks = !driver.wontSignObject.ActiveSelf;
-        GameUtility.SetActive([renewButton, length], talks && card.willRenewContract);
-        newTermsButton.SetActive(talks && !card.willRenewContract);
+        var (talks, renews) = (!driver.wontSignObject.ActiveSelf, card.willRenewContract);
+        length.SetActive(talks && renews);
+        renewButton.SetActive(talks && renews && !mIsPaying);
+        newTermsButton.SetActive(talks && !renews && !mIsPaying);
+        swapButton.SetActive(!mIsPaying);
+        loadingContainer.SetActive(mIsPaying);
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
@@ -146,7 +150,6 @@ public class UIRenewDriverEntry : UIElement
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
         ShowWay(card);
-        swapButton.SetActive(true);
         renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
         renewButton.Setup(card.renewal, ShowConfirmContract, true);
@@ -171,6 +174,7 @@ public class UIRenewDriverEntry : UIElement
         mDialog?.DecrementIgnoreBackButton();
         mIsPaying = false;
         contractRenewdContainer.SetActive(renewed);
+        loadingContainer.SetActive(false);
         GameUtility.SetActive([renewButton, length, swapButton], !renewed);
 
         // Whoever is short of money now is led to it by the press.
