@@ -81,6 +81,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 public sealed class UICarPartHolder : UIElement
 {
     public UIPart part;
+    public Node specPartObject;
     private Animator _moves = null!;
     private PartType _type;
     private int _car;
@@ -88,6 +89,7 @@ public sealed class UICarPartHolder : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out part).Fill();
+        ui.Body(Texts.SpecPart).AlongFoot(48, 12, 16, 16).As(out specPartObject);
         _moves = ui.Node.Add<Animator>();
         _moves.Add("SeriesItemReveal", Motions.EnterGrowing);
     }
@@ -106,9 +108,12 @@ public sealed class UICarPartHolder : UIElement
     public void Setup(Part car_part, int car)
     {
         (_type, _car) = (car_part.partType, car);
+        // One that all cars share doesn't wear.
+        var isShared = Workshop.IsShared(car_part);
         part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
-            [new("speed", Texts.Performance, $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
-        GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !Workshop.IsShared(car_part));
+            [new("speed", Texts.Performance, isShared ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
+        GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isShared);
+        specPartObject.SetActive(isShared);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
         part.factValues[0].Color = Workshop.WearColour(now, best);
     }
