@@ -24,7 +24,6 @@ public class DriverDetailsScreen : UIScreen
     private int mCarIndex;
     private DriverBalanceData? mDriverBalanceData;
     private DriverInventoryItem? mDriverInventoryItem;
-    private Node _talks = null!;
 
     private static UserDataManager User => Game.instance.userDataManager;
 
@@ -147,7 +146,7 @@ public class DriverDetailsScreen : UIScreen
                         left.Words(out patienceText).Grow();
                         left.Segments(out patience, 4, true);
                     }).Tall(42);
-                }, 0).Fit().As(out _talks);
+                }, 0).Fit();
                 approach.Row(wait =>
                 {
                     wait.Icon("clock", 18, Ink.Faint);
