@@ -306,10 +306,7 @@ public class SessionHUDStrategyEntry : UIElement
             driverNameLabel[i].Say(Texts.TeamOrderPriority, 0, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy == null) continue;
-            driverStrategy[i].title.Say(strategy.name);
-            driverStrategy[i].description.Text = Localisation.Localise(strategy.cardDescription);
-            driverStrategy[i].image.Sign = strategy.iconName;
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.Shown == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveAll();
         SetTeamOrders(false, false);

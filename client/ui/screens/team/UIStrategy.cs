@@ -48,16 +48,20 @@ public class UIStrategy : UIElement
     /// <param name="preventBlocking">Shows it as it is, banned or not: to choose what shall be banned.</param>
     public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
     {
-        if (item.trait is { } trait)
-        {
-            title?.Say(trait.name);
-            description.Text = Localisation.Localise(trait.cardDescription);
-            tip?.Say(trait.tip);
-            if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
-        }
+        if (item.trait is { } trait) Show(trait, item.UnlockSeries);
         mShown = (item, preventBlocking);
         (mCurrentlyBannedType, mLastSecond) = (Bans.GetBannedStrategyType(item.ID), -1);
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
+    }
+
+    /// <summary>Without a word of bans.</summary>
+    /// <param name="series">That opens it.</param>
+    public void Show(BaseTrait trait, int series)
+    {
+        title?.Say(trait.name);
+        description.Text = Localisation.Localise(trait.cardDescription);
+        tip?.Say(trait.tip);
+        if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
     }
 
     /// <summary>The week's bans can change while somebody looks on.</summary>
