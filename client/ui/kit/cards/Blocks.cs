@@ -94,7 +94,7 @@ public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
     public TyreSign wheel;
-    public Label name, text, qualifying, recommended, warning;
+    public Label name, text, qualifying, water, recommended, warning;
     public Segments speed;
     private Node mIsQuicker = null!;
     private ControlFace mFace = null!;
@@ -111,18 +111,19 @@ public sealed class TyreCard : UIElement
             card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 90, 4, 4);
             card.Text(out qualifying, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 108, 4, 4).Shrinks(10);
             card.Box(fast => fast.Segments(out speed, 7).Middle(84, 7)).Along(7, 133);
+            card.Text(out water, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 126, 4, 4);
             card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 148, 4, 4);
             card.Text(out warning, Texts.WrongWeatherTyre, Cut.NameS, Ink.Bad, Align.Centre).Along(18, 148, 4, 4).Shrinks(10);
         }).Fill().Part(out mFace).With<StandsOut>();
         speed.Groove = Theme.Bone3.Alpha(.3f);
     }
 
-    /// <param name="fast">Of seven; 0 for those that aren't made for speed.</param>
-    public void Setup(int compound, string what, string about, string power, int fast)
+    /// <param name="fast">Of seven; 0 for those that are made for water.</param>
+    public void Setup(int compound, string what, string about, string power, int fast, string wet)
     {
         wheel.Compound = compound;
         name.Say(what);
-        (text.Text, qualifying.Text, speed.Filled) = (about, power, fast);
+        (text.Text, qualifying.Text, speed.Filled, water.Text) = (about, power, fast, wet);
         mFace.Writes(speed, Theme.Tyres[compound], Theme.OnBone);
         speed.SetActive(fast > 0);
     }

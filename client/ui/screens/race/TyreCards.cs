@@ -147,11 +147,13 @@ public class UIDeckSelectTyreToggle : UIElement
     {
         compound = inCompound;
         var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
+        var lasts = UITyreEntryFrontend.LapRange(inCarIndex, inCompound);
         StringVariableParser.stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound));
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf),
-            $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}", slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0);
-        var (isQuicker, lasts) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
-        icon.ShowBonus(isQuicker, lasts && slick);
+        var water = slick ? "" : Localisation.Localise(Texts.WaterOf);
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lasts, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}",
+            slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0, water);
+        var (isQuicker, lastsLonger) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
+        icon.ShowBonus(isQuicker, lastsLonger);
         icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(FirstTyres.Plan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);
     }
