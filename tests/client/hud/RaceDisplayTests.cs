@@ -1,4 +1,7 @@
 using Tests.Interface;
+using VLTShared;
+using ECircuit = VLTShared.Circuit.ECircuit;
+using EnergyMode = VLTShared.ERSController.Mode;
 
 namespace Tests.Hud;
 
@@ -39,7 +42,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var console = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0];
         console.styleButton.Click();
-        console.strategyRollover.strategyButtons[(int)VLTShared.DrivingStyle.Attack].Click();
+        console.strategyRollover.strategyButtons[(int)DrivingStyle.Attack].Click();
         console.driverActions.OnPitButton();
         Run.World.Frames(2);
         var place = console.pitWidget.Node.Rect.PlaceInParent;
@@ -57,6 +60,23 @@ public sealed class RaceDisplayTests : InterfaceTest
         var leader = RaceDisplay.Race!.Standings[0];
         Assert.Equal((leader.ThreeLetters, $"{(int)(leader.FuelLevel * 100 + .5f)}%"), (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));
         Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
+    }
+
+    /// <summary>Till then the car would take no order for it.</summary>
+    [Fact]
+    public void Stored_energy_can_be_used_once_the_cars_own_first_lap_is_over()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new FieldOfTeams(), 3);
+        while (race.Session.lap < 2) race.RunFrame();
+        RaceDisplay.Shown = new SimulatedRaceView(race);
+        var console = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[1];
+        console.OnEnter();
+        Run.World.Frames(2);
+        Assert.Equal((0, false), (console.vehicle!.Lap, console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));
+        while (console.vehicle.Lap == 0) race.RunFrame();
+        Run.World.Frames(2);
+        Assert.True(console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable);
     }
 
     [Theory]

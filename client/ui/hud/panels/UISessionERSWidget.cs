@@ -192,8 +192,8 @@ public class UISessionERSWidget : UISessionInfoWidget
         else if (mVehicle != null) mPanels.Replace(panel, mVehicle.CarOfTeam);
     }
 
-    /// <summary>Nobody plays with energy behind a safety car.</summary>
-    private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && !car.HasFinished && !car.IsOut && !car.IsInPitLane
+    /// <summary>Nobody plays with energy behind a safety car, nor before his own first lap is over: the car would not listen.</summary>
+    private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && (car.Lap > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOut && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
     private static bool CanBeCheered(ICarView car) => car is { Orders.HasFanBoost: true, FanBoost: FanBoostController.Mode.Available } && RaceDisplay.Race is { Lap: >= FanBoostController.FirstLap };
