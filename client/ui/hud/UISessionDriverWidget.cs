@@ -253,7 +253,10 @@ public class UISessionDriverWidget : UIElement
         mTimeUntilNextRefresh -= Clock.Delta;
         if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
+        var hadEnergy = ersWidget.isActive;
         ersWidget.UpdateWidget();
+        // The other orders take its room.
+        if (ersWidget.isActive != hadEnergy) mWidth = 0;
         pitProgressPanel.OnUpdate();
 
         var followed = car.IsFollowed;

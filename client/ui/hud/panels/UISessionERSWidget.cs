@@ -198,6 +198,10 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static bool CanBeCheered(ICarView car) => car is { Orders.HasFanBoost: true, FanBoost: FanBoostController.Mode.Available } && RaceDisplay.Race is { Lap: >= FanBoostController.FirstLap };
 
+    /// <summary>There were only boosts, and each has its end.</summary>
+    private static bool IsUsedUp(ICarView car, ICarOrders own) => own.EnergyModes.Count == 0
+        && car.AttackMode == AttackModeController.Mode.Depleted && (!own.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
+
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
@@ -211,6 +215,12 @@ public class UISessionERSWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var (car, own) = (mVehicle!, mVehicle!.Orders!);
+        if (IsUsedUp(car, own))
+        {
+            if (panel.isOn) mPanels.CloseAll();
+            SetActive(isActive = false);
+            return;
+        }
         UpdateAnimationStates(mMode == EnergyMode.Count);
         if (own.EnergyModes.Count == 0)
         {
