@@ -106,7 +106,7 @@ public class FinanceDialogBox : UIDialogBox
             tokensHeader = Head(heads, Texts.Tokens);
             tournamentTokensHeader = Head(heads, Texts.Tournament);
             instantResearchTokensHeader = Head(heads, Texts.InstantResearch);
-            eventCurrencyHeader = Head(heads, Texts.AllEvents);
+            eventCurrencyHeader = Head(heads, Texts.Stars);
             staffHeader = Head(heads, Texts.Staff);
             (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.Kinds], new Label[TransactionColumns.Kinds]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
