@@ -211,6 +211,17 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_promotion_deal_that_comes_by_itself_goes_when_its_time_is_over()
+    {
+        Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 3_600_000, false);
+        var offer = Dialogs.GetDialog<OpenAppBundleDialogBox>()!;
+        offer.Show(Store.GetStoreItem("promotion_3")!);
+        Assert.True(offer.bundleItem.timerObject.Active);
+        Services.Current.Clock.Move(TimeSpan.FromHours(1));
+        Assert.True(Until(() => !offer.IsActive()));
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

@@ -19,8 +19,9 @@ public class StoreScreenBundleItem : StoreOffer
         var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
         string?[] marks = [item.isOnSale ? Localisation.With(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
         if (marks.Any(mark => mark != null)) Mark = string.Join("  ", marks.OfType<string>());
+        if (item.section == Sections.PromotionDeals) Ends = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
         // What is the player's for good doesn't come back tomorrow.
-        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         (HasClock, SaleEnds) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
         Text = Describe(bundle);
