@@ -221,6 +221,17 @@ public class ShopPageTests : InterfaceTest
         Assert.True(Until(() => !offer.IsActive()));
     }
 
+    [Theory]
+    [InlineData("""{"OS":true,"Per":30,"XV":2,"B":{"PT":5}}""", "30", "x2")]
+    [InlineData("""{"B":{"PT":5}}""")]
+    public void A_pack_beside_the_wallet_says_what_speaks_for_it_as_in_the_shop(string details, params string[] marks)
+    {
+        var pack = Put<StoreScreenCurrencyItem>();
+        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStore), 0, static () => { });
+        Assert.Equal(marks.Length > 0, pack.markObject.Active);
+        Assert.All(marks, mark => Assert.Contains(mark, pack.mark.Text));
+    }
+
     [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {

@@ -16,9 +16,7 @@ public class StoreScreenBundleItem : StoreOffer
             title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
-        string?[] marks = [item.isOnSale ? Localisation.With(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
-        if (marks.Any(mark => mark != null)) Mark = string.Join("  ", marks.OfType<string>());
+        Mark = MarkOf(item);
         if (item.section == Sections.PromotionDeals) Ends = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
         // What is the player's for good doesn't come back tomorrow.
         else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
@@ -27,6 +25,14 @@ public class StoreScreenBundleItem : StoreOffer
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
         if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
+    }
+
+    /// <summary>What is taken off its price, and how much more than usual is in it.</summary>
+    public static string? MarkOf(StoreItem item)
+    {
+        var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
+        string?[] marks = [item.isOnSale ? Localisation.With(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
+        return marks.Any(mark => mark != null) ? string.Join("  ", marks.OfType<string>()) : null;
     }
 
     /// <summary>As it comes to the player by itself: packs of money wait in the garage then, too.</summary>

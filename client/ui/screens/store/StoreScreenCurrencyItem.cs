@@ -4,7 +4,8 @@ using Career;
 public class StoreScreenCurrencyItem : UIElement
 {
     public PrizePicture picture;
-    public Label value, title;
+    public Label value, title, mark;
+    public Node markObject;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -12,6 +13,7 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Node.Rect.Size = new(160, 208);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
         ui.Put("Picture", out picture).Along(96);
+        ui.Plate(out mark).Fit(true, false).At(8, 8, 80, 24).As(out markObject);
         ui.Text(out value, "", Cut.NameM, align: Align.Centre).Along(22, 104, 8, 8);
         ui.Text(out title, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongFoot(44, 8, 8, 8);
@@ -29,6 +31,8 @@ public class StoreScreenCurrencyItem : UIElement
         (picture.Icon, picture.Colour, picture.Amount) = (sign, CurrencyColours.Of(currency), size + 1);
         value.Text = amount;
         title.Say(item.CVN_ID);
+        mark.Text = StoreScreenBundleItem.MarkOf(item) ?? "";
+        markObject.SetActive(mark.Text.Length > 0);
         purchaseButton.Setup(item, () =>
         {
             onBuy();
