@@ -61,7 +61,7 @@ public class StoreScreenBundleItem : StoreOffer
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
-                Take(RewardFaces.Material(kind, count));
+                Take(RewardFaces.Material(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
                 Crate = true;
             }
         foreach (var card in bundle.items ?? [])
