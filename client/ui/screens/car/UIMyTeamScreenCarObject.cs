@@ -123,12 +123,12 @@ public sealed class UICarComponent : UIElement
         ui.Text(out title, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 86);
         ui.Row(figures =>
         {
-            figures.Icon("speed", 16, Ink.Faint);
+            figures.Icon("speed", 14, Ink.Faint);
             figures.Name(out performance);
-            figures.Space(4);
-            figures.Icon("spanner", 16, Ink.Faint);
+            figures.Space(2);
+            figures.Icon("spanner", 14, Ink.Faint);
             figures.Name(out reliability);
-        }, 4, Align.Centre).AlongFoot(24, 58);
+        }, 3, Align.Centre).AlongFoot(24, 58);
         ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 34).Shrinks(11);
     }
 
