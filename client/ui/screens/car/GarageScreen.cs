@@ -99,7 +99,6 @@ public class GarageScreen : UIScreen
         liveryButton.Clicked.Add(() =>
         {
             if (mSelectedWidget is not { } widget) return;
-            Preselect(widget.GetVehicleData().id);
             LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(), mMode == Mode.SeriesSelect ? LiveryScreen.Mode.SeriesSelect : LiveryScreen.Mode.Frontend);
         });
     }
@@ -214,6 +213,8 @@ public class GarageScreen : UIScreen
     {
         (mSelectedWidget, mTaken) = (widget, widget.State == GarageVehicleWidget.States.Open ? widget.livery : null);
         Show(widget);
+        // Its button may have taken the end of the row.
+        vehicleRect.Show(widget.Node);
     }
 
     private void Show(GarageVehicleWidget widget)
