@@ -58,6 +58,22 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void New_engines_come_one_after_the_other_and_the_last_leads_to_all()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var news = Dialogs.GetDialog<EngineUnlockedDialogBox>()!;
+        Assert.True(news.Show(3));
+        var first = news.upgradeEngineWidget.Data;
+        Assert.False(news.gotoEngineScreenButton.Node.ActiveSelf);
+        news.OnContinueButton();
+        Seconds(.5f);
+        Assert.True(news.IsActive() && news.gotoEngineScreenButton.Node.ActiveSelf && Dialogs.openDialogs.Contains(news));
+        Assert.NotEqual(first, news.upgradeEngineWidget.Data);
+        news.OnContinueButton();
+        Assert.False(news.IsActive());
+    }
+
+    [Fact]
     public void What_is_still_to_be_collected_stands_in_no_wallet_before()
     {
         Go(UIScreenType.ScoutingScreen);
