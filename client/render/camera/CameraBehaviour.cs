@@ -47,7 +47,7 @@ public abstract class CameraBehaviour : Component
     public void SetRotation(Quaternion q) => mRotation = q;
     public void SetFov(float f) => mFov = f;
 
-    public Vector3 GetTargetPosition() => mCameraController.target?.Transform.Position ?? mCameraController.worldOrigin;
+    public Vector3 GetTargetPosition() => mCameraController.targetPosition;
     public Vector3 GetTargetRacingLinePosition() => GetTargetPosition();
     public Vector3 GetOriginToTargetVector() => (GetTargetPosition() - mCameraController.worldOrigin) with { Y = 0 };
     public float GetOriginToTargetVectorLength() => GetOriginToTargetVector().Length();

@@ -32,7 +32,7 @@ public sealed class SessionCameraController : Component
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
     private Node? mFocusNode;
-    private Vector3 mFocus;
+    private Vector3 mFocus, mAside;
     private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
@@ -41,6 +41,9 @@ public sealed class SessionCameraController : Component
     public Behaviour previousType => mPreviousBehaviour;
     public Vehicle? vehicle => mVehicle;
     public Node? target => mTarget.IsAlive() ? mTarget : null;
+
+    /// <summary>Where the followed car is seen: among others it drives beside its place in the race.</summary>
+    public Vector3 targetPosition => target is { } followed ? followed.Transform.Position + mAside : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -224,9 +227,10 @@ public sealed class SessionCameraController : Component
     {
         if (!mCamera.Enabled || mBehaviour == Behaviour.Count) return;
         var behaviour = mCameraBehaviour[(int)mBehaviour];
+        KeepBeside();
         behaviour.MoveCamera();
         var transform = Node.Transform;
-        var focus = behaviour.lookAt ?? target?.Transform.Position ?? mWorldOriginStatic;
+        var focus = behaviour.lookAt ?? targetPosition;
         var (position, fov, shift) = (behaviour.position, behaviour.fov, behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
         var from = transform.Position + Carry(focus);
@@ -264,6 +268,14 @@ public sealed class SessionCameraController : Component
     }
 
     private bool IsFollowing => mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
+
+    /// <summary>Without haste: cars make room for each other within a few frames.</summary>
+    private void KeepBeside()
+    {
+        const float pace = 0.15f;
+        var aside = target != null && mVehicle?.visualVehicle is { } car ? car.Node.Transform.Right * car.aside : default;
+        mAside = target == mFocusNode ? Vector3.Lerp(mAside, aside, pace) : aside;
+    }
 
     /// <summary>
     /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what

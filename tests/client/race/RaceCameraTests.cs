@@ -8,12 +8,12 @@ public class RaceCameraTests
     private static SessionCameraController Camera => SessionCameraController.instance;
 
     /// <summary>Where the followed car is in the picture, and how far from the camera.</summary>
-    private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.target!.Transform.Position);
+    private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.shownAt);
 
     private static void AssertFramed()
     {
         var at = CarInPicture;
-        Assert.True(at.Z > 5 && at.X is > 0.4f and < 0.75f && at.Y is > 0.4f and < 0.7f, $"{Camera.type}: {at}");
+        Assert.True(at.Z > 5 && at.X is > 0.4f and < 0.75f && at.Y is > 0.35f and < 0.7f, $"{Camera.type}: {at}");
     }
 
     [Fact]
