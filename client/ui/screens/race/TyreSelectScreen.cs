@@ -178,9 +178,9 @@ public class UITyreScreenTyreWidget : UIElement
 /// <summary>The weather now, what it has left on the track, and its next change, as far ahead as the team can see.</summary>
 public sealed class ForecastPlate(Ui row)
 {
-    private readonly (Icon Icon, Label Label) _now = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _now = Part(row);
     private readonly Label _water = Water(row);
-    private readonly (Icon Icon, Label Label) _later = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _later = Part(row);
 
     private static Label Water(Ui row)
     {
@@ -188,9 +188,9 @@ public sealed class ForecastPlate(Ui row)
         return label;
     }
 
-    private static (Icon, Label) Part(Ui row)
+    private static (UIWeatherIcon, Label) Part(Ui row)
     {
-        row.Icon(out var icon, "sun", 22);
+        row.Add(out UIWeatherIcon icon).Size(22, 22);
         row.Words(out var label, "", Ink.Bone);
         return (icon, label);
     }
@@ -201,23 +201,24 @@ public sealed class ForecastPlate(Ui row)
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
         var seen = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var wet = Rains(0);
-        Show(_now, wet, wet ? Texts.RainNow : Texts.DryNow);
+        Show(_now, 0, wet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _water.SetActive(water > 0);
         StringVariableParser.stringValue1 = $"{water}%";
         _water.Say(Texts.WaterOf);
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
-        if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (seen == laps && !wet) Show(_later, wet, Texts.DryRace);
-        else Show(_later, wet, Texts.WeatherHolds, seen);
+        if (change > 0) Show(_later, change, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (seen == laps && !wet) Show(_later, 0, Texts.DryRace);
+        else Show(_later, 0, Texts.WeatherHolds, seen);
 
-        bool Rains(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps) != RainType.None;
-    }
+        RainType RainOn(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
+        bool Rains(int lap) => RainOn(lap) != RainType.None;
 
-    private static void Show((Icon Icon, Label Label) part, bool wet, string text, int number = 0)
-    {
-        (part.Icon.Name, part.Icon.Color) = (wet ? "rain" : "sun", wet ? Theme.Hex("6CB6FF") : Theme.Amber);
-        part.Label.Say(text, number);
+        void Show((UIWeatherIcon Icon, Label Label) part, int lap, string text, int number = 0)
+        {
+            part.Icon.SetIcon(RainOn(lap), weather.GetCloudAtNormalizedTime((float)lap / laps));
+            part.Label.Say(text, number);
+        }
     }
 }
 
