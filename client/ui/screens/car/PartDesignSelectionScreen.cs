@@ -143,7 +143,8 @@ public class UIBuildPartWidget : Component
             build.Space(6);
             build.Add(out reliability).Tall(42);
             reliability.Means(Texts.Reliability, "spanner");
-            reliability.isPercentage = true;
+            // A part's figures stand there as they are.
+            (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
             build.Space(10);
             build.Line();
             build.Column(fresh =>
