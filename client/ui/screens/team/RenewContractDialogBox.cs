@@ -25,6 +25,7 @@ public class RenewContractDialogBox : UIDialogBox
         var team = Game.instance.player.team;
         if (team.driver1 is not { contractRunOut: true } && team.driver2 is not { contractRunOut: true }) return false;
         Open();
+        backButtonInteractable = true;
         var lengths = new HashSet<int>();
         for (var car = 0; car < driverEntries.Length; car++)
         {
@@ -47,8 +48,8 @@ public class RenewContractDialogBox : UIDialogBox
         numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
     }
 
-    public void IncrementIgnoreBackButton() => mIgnoreBackButton++;
-    public void DecrementIgnoreBackButton() => mIgnoreBackButton--;
+    public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
+    public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
     /// <summary>While one contract is being paid, the money for it is no longer there for the other.</summary>
     public void UpdateInteractibility(int remaining)
