@@ -5,6 +5,7 @@ using EngineStats = Career.EngineBalanceData.EngineStats;
 public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 {
     public UICarBay carImage;
+    public UIPromisedBestCar promisedBestCar;
     public UICarPartHolder[] parts;
     public UIEditDeckCarSetup editCarSetup;
     private PartType swappedPart = PartType.Count;
@@ -17,6 +18,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         page.Ui.Box(car =>
         {
             car.Add(out carImage).Fill();
+            car.Add(out promisedBestCar).At(20, 54, 260, 24);
             car.Tabs(tabs =>
             {
                 tabs.Tab(out car1Toggle, Texts.Car1);
@@ -65,6 +67,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         base.Refresh();
         var car = GetCarIndex();
         carImage.Setup(car, SideCamera.Angles.RightSide);
+        promisedBestCar.Setup(Game.instance.player.team, car);
         for (var i = 0; i < parts.Length; i++)
             if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part)
             {

@@ -33,10 +33,8 @@ public sealed class WornPartsDriverWidget : UIElement
     public void Setup(int car)
     {
         bay.Setup(car, SideCamera.Angles.RightSide);
-        var team = Game.instance.player.team;
         UICarStatsWidget.ShowMain(topSpeed, reliability, car);
-        promisedBestCar.SetActive(false);
-        if (team.GetCar(car).driver is { } driver) promisedBestCar.Setup(driver, team, car);
+        promisedBestCar.Setup(Game.instance.player.team, car);
         var all = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
             if (all.GetPart(car, i) is { } part) parts[i].Setup(part, car, KeepsChoice && all.HasImprovedPart(), Changed);

@@ -318,6 +318,13 @@ public class UIPromisedBestCar : UIElement
         row.Value(out doesntHaveBestCar, Texts.Broken, Ink.Bad);
     }).Fill();
 
+    /// <summary>To whoever drives it.</summary>
+    public void Setup(Team team, int car_index)
+    {
+        if (team.GetCar(car_index).driver is { } driver) Setup(driver, team, car_index);
+        else Node.SetActive(false);
+    }
+
     public void Setup(DriverInventoryItem driver, Team team, int car_index)
     {
         Node.SetActive(driver.contractCarQuality == GameEnums.CarQuality.Best);
