@@ -206,6 +206,7 @@ public class UIDriverSearchEntry : UIElement
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
     public UITraitIcon trait;
+    public ClassBadge unlocksAtClassBackground;
     private StripLook mStrip = null!;
     private ChoiceFace mFace = null!;
     private DriverBalanceData? mBalanceData;
@@ -240,7 +241,8 @@ public class UIDriverSearchEntry : UIElement
             row.Row(locked =>
             {
                 locked.Icon("lock", 14, Ink.Faint);
-                locked.Small(out unlocksAt, "", Ink.Faint).Grow();
+                locked.Small(out unlocksAt, "", Ink.Faint);
+                locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
             }, 5).At(Columns[4], 24, 140, 18).As(out unlocksAtObject);
         }).Fill().Part(out mFace);
         lastName.Plain = firstName.Plain = true;
@@ -297,10 +299,7 @@ public class UIDriverSearchEntry : UIElement
     {
         unlocksAtObject.SetActive(locked);
         statusObject.SetActive(!locked);
-        if (!locked) return;
-        var (series, place) = UIDriver.FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
-        if (place < (int)ChampionshipData.ChampionshipClass.Count) unlocksAt.Say(Texts.TierAndClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
-        else unlocksAt.Say(Texts.Tier, series + 1);
+        if (locked) UIDriver.SetupAdjustedDriverUnlocksAt(driver, unlocksAt, unlocksAtClassBackground);
     }
 
     public static void Open(DriverBalanceData driver)
