@@ -221,6 +221,17 @@ public class ShopPageTests : InterfaceTest
         Assert.True(Until(() => !offer.IsActive()));
     }
 
+    [Fact]
+    public void What_was_bought_for_today_says_when_the_next_one_comes()
+    {
+        var card = Put<StoreScreenItem>();
+        card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime() });
+        Assert.True(card.timerObject.Active);
+        // The way to where it is put on has that corner.
+        card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime(), Use = static () => { } });
+        Assert.False(card.timerObject.Active);
+    }
+
     [Theory]
     [InlineData("""{"OS":true,"Per":30,"XV":2,"B":{"PT":5}}""", "30", "x2")]
     [InlineData("""{"B":{"PT":5}}""")]

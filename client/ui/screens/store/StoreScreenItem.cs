@@ -71,8 +71,8 @@ public class StoreScreenItem : UIElement
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         progress.Setup(offer.Progress);
-        // The eye has its place where something can be looked at.
-        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false, Look: null });
+        // The eye has its place where something can be looked at, and "Use" where it can be put on. What was bought for today says when the next one comes.
+        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Look: null } and not { Owned: true, Use: not null });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
@@ -180,7 +180,7 @@ public class StoreScreenLead : UIElement
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
         picture.Place = offer.Place;
         progress.Setup(offer.Progress);
-        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false });
+        timerObject.SetActive(offer is { Ends: not null, HasClock: true });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
