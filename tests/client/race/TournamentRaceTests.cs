@@ -78,7 +78,13 @@ public class TournamentRaceTests
 
         // When the last day is over, the way leads on to the shop, also from behind the hub, and from there home.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
-        run.At<MastersCalendarScreen>();
+        var calendar = run.At<MastersCalendarScreen>();
+        // Automatic entry is off as soon as it is switched off.
+        Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
+        var automatic = calendar.dayEntries[1].notifyToggle;
+        run.Until(() => automatic.On);
+        automatic.Click();
+        Assert.False(automatic.On);
         Services.Current.Clock.Move(TimeSpan.FromDays(4));
         var shop = run.At<MastersStoreScreen>();
         run.Rest(TimeSpan.FromSeconds(1));

@@ -199,9 +199,9 @@ public class UITournamentDay : UIElement
     /// <summary>Asks first what it means: the team then enters the next race by itself.</summary>
     private void OnNotify(bool on)
     {
-        notifyToggle.SetQuietly(Queue.isNotifyActive);
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
             () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-Balance.tournamentNotificationTimeOffset)));
         else Queue.SetTournamentNotifyTime(DateTime.MinValue);
+        notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
 }
