@@ -327,7 +327,7 @@ public sealed class Boards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, TournamentFunctions.Met(call.Player)),
                 })],
-                Tier = life.Between(0, 6), LiveryID = Paint(id), Cosmetics = Dress(id),
+                Tier = life.Between(tournament < 0 ? 0 : call.Number("TournamentUnlockTier"), 6), LiveryID = Paint(id), Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }
