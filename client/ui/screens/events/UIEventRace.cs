@@ -3,7 +3,7 @@ using Career;
 /// <summary>The way to the event that is held now, or the time until the next one.</summary>
 public class UIEventRace : RaceKind
 {
-    private const int Features = 3;
+    private const int Features = 4;
 
     public Node runningState, disabledState, startTimeContainer, endTimeContainer;
     public Label endTime, startTime, description;
@@ -39,7 +39,8 @@ public class UIEventRace : RaceKind
             about.Body(out description, "", Ink.Bone);
             description.Style = Cut.Small;
             featureEntries = about.Many<UIEventFeatureEntry>(Features);
-        }, 2, Align.End).AlongFoot(148, 238, 24, 24);
+        }, 0, Align.End).AlongFoot(160, 240, 24, 24);
+        new Placed(circuit.Node).Fill(72, 56, 72, 396);
     }
 
     protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
