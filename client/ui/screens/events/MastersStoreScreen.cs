@@ -47,6 +47,7 @@ public class MastersStoreScreen : UIScreen
         SetupShortStore();
         SetupLongStore();
         mLastSecond = -1;
+        mWaiting.SetActive(!Tournament.TournamentActive);
     }
 
     public override void OnExit()
@@ -66,7 +67,6 @@ public class MastersStoreScreen : UIScreen
         var left = Tournament.GetTournamentStartCountdown();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        mWaiting.SetActive(!Tournament.TournamentActive);
         GameUtility.FormatTimeSpan(left, nextTournament);
     }
 
