@@ -15,6 +15,9 @@ public class MastersLeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
     private int mLastTournamentEndSecond;
 
+    /// <summary>A race has just ended. The board is shown once it counts that one, too.</summary>
+    private bool mIsFetching;
+
     /// <summary>What the rows leave to the brackets.</summary>
     private const float Beside = 440;
 
@@ -76,6 +79,7 @@ public class MastersLeaderboardScreen : UIScreen
 
         mPreviousLeaderboard = LeaderboardType.Masters;
         globalToggle.SetQuietly(true);
+        mIsFetching = !frontend;
         Ask();
     }
 
@@ -83,7 +87,11 @@ public class MastersLeaderboardScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.ShowModal();
         var boards = Game.instance.tournamentLeaderboards;
-        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, TalkingToPlayfabDialogBox.HideModal));
+        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
+        {
+            mIsFetching = false;
+            TalkingToPlayfabDialogBox.HideModal();
+        }));
     }
 
     public override void Refresh()
@@ -121,6 +129,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         var famous = type == LeaderboardType.HallOfFame;
         mPreviousLeaderboard = type;
+        leaderboards.SetActive(!mIsFetching);
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
