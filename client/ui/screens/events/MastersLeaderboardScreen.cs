@@ -162,14 +162,18 @@ public class MastersLeaderboardBracketWidget : UIElement
     public MastersLeaderboardBracketEntry[] entries;
     private ScrollView mView = null!;
 
+    private float Least => entries.Length * 34;
+
     protected override void Layout(Ui ui)
     {
         ui.ScrollArea(out mView).Fill();
         new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+        // The first frame would draw them all in one line.
+        mView.Content.Rect.Height = Least;
     }
 
     /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>
-    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, entries.Length * 34);
+    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Least);
 
     public void Setup()
     {
