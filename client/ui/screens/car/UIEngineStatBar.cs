@@ -30,7 +30,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         var figures = EngineLooks.FiguresOf(engine);
         var (name, sign, value, most) = stat switch
         {
-            EngineStats.TopSpeed => (Texts.TopSpeed, "speed", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax),
+            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax),
             EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax),
             _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
         };
