@@ -156,8 +156,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= LastPitCall);
 
         /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
-        public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineerManager.engineer is { } engineer
-            ? PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true, Sponsors = true } : Portrait;
+        public PortraitLook Engineer => field.Head != 0 ? field
+            : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.PlayersColours() is { } colours
+            ? colours.On(PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true, Sponsors = true }) : Portrait;
 
         public Compound? OrderedTyres => Plan.changeTyres ? Plan.tyreCompound : null;
         public bool OrderedRepair => Plan.fixCarCondition;

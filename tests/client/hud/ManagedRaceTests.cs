@@ -73,6 +73,7 @@ public sealed class ManagedRaceTests
             run.Until(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (console, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
+            Assert.Equal((true, UICharacterPortraitBody.PlayersColours()!.Value.Primary), (call.head.Look.Staff, call.head.Look.Primary));
             Display.MenuOptionsButton.Click();
             var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
             for (var i = 0; i < 20 * 30; i++) run.Frame();

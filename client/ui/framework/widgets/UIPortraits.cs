@@ -16,7 +16,10 @@ public sealed class PortraitLayer
 }
 
 /// <summary>The colours that people of a team wear.</summary>
-public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary);
+public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary)
+{
+    public PortraitLook On(PortraitLook person) => person with { Primary = Primary, Secondary = Secondary, Tertiary = Tertiary };
+}
 
 /// <summary>A person, drawn in layers from a stored code, or a photograph.</summary>
 public class UICharacterPortrait : UIElement
@@ -129,15 +132,7 @@ public class UICharacterPortraitBody : UIElement
         staffBody.Enable(!suit);
         if (suit) driverBody.Setup(look.Female, look.BodyDetail == 1, mColours);
         else staffBody.Setup(mBodyType, look.Female, mColours);
-        picture.Look = look with
-        {
-            Staff = !suit,
-            Headset = staffBody.headSet.shown,
-            Sponsors = staffBody.sponsorSprite.shown,
-            Primary = mColours.Primary,
-            Secondary = mColours.Secondary,
-            Tertiary = mColours.Tertiary,
-        };
+        picture.Look = mColours.On(look with { Staff = !suit, Headset = staffBody.headSet.shown, Sponsors = staffBody.sponsorSprite.shown });
     }
 
     private void Dress(StaffColours team) => mColours = mBodyType switch

@@ -9,7 +9,7 @@ public sealed record DriverFace(string First, string Last, string Country, int R
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = UICharacterPortraitBody.TeamColours(team) ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
         return new(driver.FirstName, driver.LastName, Countries.ByIndex(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
-            PortraitCode.Read(driver.Portrait) with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary });
+            colours.On(PortraitCode.Read(driver.Portrait)));
     }
 }
 

@@ -253,8 +253,7 @@ public static class DriverFaces
         var stats = Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat)).ToArray();
         face = face with { Rating = driver.GetOverallStat(), Stats = stats };
         return driver.parentTeam is { isPlayersTeam: true } && UICharacterPortraitBody.PlayersColours() is { } colours
-            ? face with { Portrait = face.Portrait with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary } }
-            : face;
+            ? face with { Portrait = colours.On(face.Portrait) } : face;
     }
 }
 
