@@ -39,7 +39,7 @@ public sealed class UIFormulaEPrincipal : UIElement
             names.Small(out teamName).Shrinks(11);
         }, 0, Align.Centre).Fill(82, 8, 14, 8);
         principalName.Plain = true;
-        portrait.Look = Rival;
+        portrait.Look = UICharacterPortraitBody.Of(TeamColours.instance.rivalColour).On(Rival);
     }
 
     protected override void OnActivate()

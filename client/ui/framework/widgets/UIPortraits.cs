@@ -90,7 +90,7 @@ public class UICharacterPortraitBody : UIElement
         return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", look);
     }
 
-    private static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
+    public static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
 
