@@ -58,6 +58,14 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void The_bar_shows_who_is_free_also_when_work_ends_on_the_open_page()
+    {
+        Go(UIScreenType.HQProjectsScreen);
+        (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (31, 9);
+        Assert.True(Until(() => (Bar.staffWidget.amountText.VisibleText, Bar.staffWidget.busyText.VisibleText) == ("31", "9")));
+    }
+
+    [Fact]
     public void New_engines_come_one_after_the_other_and_the_last_leads_to_all()
     {
         Go(UIScreenType.ScoutingScreen);

@@ -193,6 +193,12 @@ public sealed class UINavBarStaffWidget : UIElement
         Amounts.Write(busyText, mLastBusyValue);
     }
 
+    /// <summary>Work begins and ends while a page stands open.</summary>
+    public void CatchUp()
+    {
+        if (Node.Active && Clock.Frame % 10 == 0) RefreshCurrencyValue(true);
+    }
+
     /// <summary>Whoever is new has his place already, and walks there now. Who is put to work is free until that is paid.</summary>
     public void AnimateWithDelta(int available, int busy, float delay)
     {

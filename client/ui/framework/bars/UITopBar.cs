@@ -352,6 +352,7 @@ public class UITopBar : UIBarBase
     public void CatchUp()
     {
         foreach (var widget in financeWidgets) widget?.CatchUp();
+        staffWidget.CatchUp();
     }
 
     public void RefreshCurrencyValue(CurrencyType currency, bool reloadFromWallet)
