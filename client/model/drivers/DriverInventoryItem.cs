@@ -76,14 +76,17 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     public void RefreshTraits() => mFreeAgentTraits?.UpdateTraits();
 
-    public void UpdateTemporaryTraits(List<TemporaryTrait> inTraits) => mState.TemporaryTraits = inTraits;
+    public void UpdateTemporaryTraits(List<TemporaryTrait> inTraits)
+    {
+        mState.TemporaryTraits = inTraits;
+        RefreshTraits();
+    }
 
     public void UpdatePostRaceData(PostRaceDriverResult data)
     {
         mState.XP = data.XP;
         mState.Renew = data.WillRenew ?? mState.Renew;
         if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
-        mFreeAgentTraits?.UpdateTraits();
     }
 
     /// <summary>A reply about his contract changes what it names.</summary>

@@ -107,10 +107,8 @@ public class ReturnTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        driver.RefreshTraits();
         var (usual, clock) = (Skills(), Services.Current.Clock);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
-        driver.RefreshTraits();
         Assert.NotEqual(usual, Skills());
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();

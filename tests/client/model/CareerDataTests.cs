@@ -108,7 +108,6 @@ public class CareerDataTests : TestRun
         var best = Game.player.team.driver1!;
         best.UpdateStats([.. best.data.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)]);
         best.UpdateTemporaryTraits([new() { ID = Career.TraitIds.GetTraitIDFromDesignString("DS19") }]);
-        best.RefreshTraits();
         Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOwnOverall()));
     }
 
