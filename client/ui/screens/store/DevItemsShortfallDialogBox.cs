@@ -43,7 +43,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         }
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
-        tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay}";
+        tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay:N0}";
         descriptionText.Say(Texts.BuyMissingMaterials, toPay);
         var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy, what = cost.what.Length > 0 ? cost.what : cost.title };
         whole.tokens += toPay;
