@@ -10,6 +10,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     public UIStrategy[] strategies;
     public Button continueButton;
     private TwoCarsPage _page = null!;
+    private bool _isSubmitted;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
@@ -38,6 +39,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     {
         base.OnEnter();
         dontAddToBackStack = true;
+        _isSubmitted = false;
         var team = Game.instance.player.team;
         team.OnPreSession();
         for (var car = 0; car < 2; car++)
@@ -62,7 +64,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         foreach (var widget in driverTyreWidgets)
         {
             widget.ShowOnlyTyre(open);
-            widget.ShowPower();
+            // The one that comes back with the grid has the tyre in it.
+            if (!_isSubmitted) widget.ShowPower();
         }
         if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
         // In the last second it is too late.
@@ -73,6 +76,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     public void SubmitChoices()
     {
         foreach (var widget in driverTyreWidgets) widget.DisableWidget();
+        _isSubmitted = true;
         var results = Game.instance.sessionManager.eventResultsManager;
         results.playerCar1OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[0].tyreCompound);
         results.playerCar2OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[1].tyreCompound);
