@@ -137,7 +137,8 @@ public sealed class TutorialTooltip : Tooltip
         base.Setup();
         Show(false);
         openButton.Setup();
-        Node.Rect.Fade = 1;
+        // Until it has its place.
+        Node.Rect.Fade = 0;
     }
 
     private void Show(bool open)
