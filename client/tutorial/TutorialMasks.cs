@@ -92,6 +92,8 @@ public class TutorialMask : UIElement
     public virtual void Show()
     {
         SetActive(true);
+        // It may stand on a page that has only just opened.
+        if (Source.IsAlive()) Source.Rect.Rebuild();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
         FollowTarget();
         highlightImage.SetActive(true);
