@@ -7,6 +7,9 @@ public sealed class FrontendCamera : Component
 
     public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
     public float delayTimeAutoRotationStart;
+
+    /// <summary>How far a turn of the wheel leads: a factory is seen from further away than a car.</summary>
+    public float zoomSpeedModifier = 10;
     public Vector3 targetOffset, rotateStartPosition;
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
@@ -60,7 +63,7 @@ public sealed class FrontendCamera : Component
             mTurnTime = 0;
             mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f));
         }
-        mZoomSpeed -= Input.Pinch * 10 * 0.005f * Clock.SmoothDelta;
+        mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f * Clock.SmoothDelta;
     }
 
     protected override void OnLateFrame()
