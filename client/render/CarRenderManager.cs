@@ -269,9 +269,13 @@ public sealed class CarRenderManager
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
-        var before = mCachedLivery;
+        var (before, user) = (mCachedLivery, Game.instance.userDataManager);
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
-        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, "", () => SetPlayerLiveryLocal(before));
+        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, "", () =>
+        {
+            SetPlayerLiveryLocal(before);
+            if (before != null) user.SetLiveryID(before.ID);
+        });
     }
 
     public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
