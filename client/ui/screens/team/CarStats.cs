@@ -27,7 +27,8 @@ public class UICarStatsWidget : UIElement, ICarStats
 {
     private const int MostQualifyingPower = 200;
 
-    public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower, pitTime;
+    public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower;
+    public UIEngineerStatBar pitTime;
     private Node mLaterFigures = null!;
 
     protected override void Layout(Ui ui)
@@ -42,7 +43,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         ui.Space().Grow(3).As(out mLaterFigures);
     }
 
-    private static void Bar(Ui ui, out UICarStatBar bar, string text, string icon)
+    private static void Bar<T>(Ui ui, out T bar, string text, string icon) where T : UICarStatBar, new()
     {
         ui.Add(out bar).Grow();
         bar.Means(text, icon);
@@ -62,11 +63,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
-        bool helped = false, hurt = false;
-        var seconds = team.GetPitTime(car_index, ref helped, ref hurt);
-        pitTime.Setup(100 * game.titleDataManager.career.Engineers.GetPitStopLevel(seconds), 0, 100);
-        pitTime.SetArrows(helped ? 1 : hurt ? -1 : 0);
-        pitTime.Text = GameUtility.SecondsText(seconds);
+        pitTime.SetupPitTime(car_index);
     }
 
     /// <summary>How quick a car is within its championship, and how sturdy.</summary>
