@@ -144,6 +144,18 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void Engines_of_a_tier_that_was_just_reached_come_to_whoever_joins_it()
+    {
+        Come(call => (call.Place.Series, call.Place.HasJoinedSeries) = (3, false));
+        Go(UIScreenType.EngineSelectionScreen);
+        var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
+        var (reached, later) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
+        Assert.Equal((false, true), (reached.lockedObjects.ActiveSelf, later.lockedObjects.ActiveSelf));
+        Press(reached.upgradeButton);
+        Assert.True(Until(() => Manager.currentScreen is SeriesSelectScreen));
+    }
+
+    [Fact]
     public void The_slowest_of_many_engines_is_made_better_and_keeps_its_modes_while_another_is_looked_at()
     {
         Come(call =>

@@ -97,7 +97,7 @@ public sealed class UICarosselEngineEntry : UIElement
         var look = EngineLooks.Of(data);
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.NameOf(owned);
-        state.Name = inWork ? "spanner" : owned == null ? "lock" : "check";
+        state.Name = inWork ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;
     }
 }

@@ -75,14 +75,17 @@ public sealed class UIEngineSelectionWidget : UIElement
         }
     }
 
-    /// <summary>One that the player doesn't have: it comes with its series.</summary>
+    /// <summary>One that the player doesn't have: it comes with its series, to whoever joins that.</summary>
     public void Setup(EngineBalanceData engine)
     {
-        (Data, _engine) = (engine, null);
+        (Data, _engine, _press) = (engine, null, () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen));
         infoButton.SetActive(false);
         Show(engine, null);
-        upgradeButton.SetActive(false);
-        lockedObjects.SetActive(true);
+        var isOpen = InventoryManager.IsUnlocked(engine);
+        upgradeButton.SetActive(isOpen);
+        upgradeButton.Interactable = true;
+        upgradeButton.Node.FirstBelow<Label>()!.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.With(Texts.Tier, engine.UnlockSeries + 1));
+        lockedObjects.SetActive(!isOpen);
         lockedSeriesNumber.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
         foreach (var face in _drivers) face.SetActive(false);
     }
