@@ -22,6 +22,10 @@ public static class EngineLooks
     /// <summary>What it can do and what it brings along; the own engine's record knows nothing of that.</summary>
     public static EngineBalanceData FiguresOf(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.AsCard(engine) : engine;
 
+    /// <summary>Beside its speed, each with the most that it can become.</summary>
+    public static CardFact[] FactsOf(int reliability, int mostReliability, int fuel, int mostFuel) =>
+        [new("spanner", Texts.Reliability, $"{reliability}/{mostReliability}%"), new("fuel", Texts.FuelEfficiency, $"{fuel}/{mostFuel}%")];
+
     /// <summary>All its modes and whether they can be used: each that it comes with, and after it what can take its place.</summary>
     public static (EngineMode Mode, bool IsOpen)[] ModesOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [

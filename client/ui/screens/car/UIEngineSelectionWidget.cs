@@ -98,9 +98,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         upgradeButton.Node.Rect.AlongBottom(56, 0, 0, customTools.Taken);
         engineInfoWidget.Setup(owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned), $"{(Nationality.Country)engine.NC}",
             owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look,
-            [
-                new("spanner", Texts.Reliability, $"{owned?.reliability ?? figures.ReliabilityBase}%"), new("fuel", Texts.FuelEfficiency, $"{owned?.fuelEfficiency ?? figures.FuelEfficiencyBase}%"),
-            ], EngineLooks.TraitsOf(engine, owned), EngineLooks.ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, EngineLooks.MakerOf(engine),
+            EngineLooks.FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax), EngineLooks.TraitsOf(engine, owned), EngineLooks.ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, EngineLooks.MakerOf(engine),
             own == null ? "" : Localisation.With(Texts.EngineMark, own.Mark));
     }
 }

@@ -125,7 +125,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (built is not { Data: var data }) return;
         mBought.SetActive(false);
         customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
-            [new("spanner", Texts.Reliability, $"{data.Rel}%"), new("fuel", Texts.FuelEfficiency, $"{data.FE}%")],
+            EngineLooks.FactsOf(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
             [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
