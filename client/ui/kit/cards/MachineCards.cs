@@ -147,7 +147,7 @@ public sealed class UIEngineModeSlot : UIElement
         _open = open;
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
         else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
-        name.Color = open ? Theme.Bone : Theme.Bone2;
+        name.Color = open ? icon.Color : Theme.Bone2;
         name.Say(SimLocalisation.GetEningeModeID(mode));
     }
 }
