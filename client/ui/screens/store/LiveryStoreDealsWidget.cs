@@ -44,7 +44,7 @@ public class LiveryStoreDealsWidget : UIElement
     /// <summary>The day may turn while its page is open.</summary>
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !countdown.isFinished) return;
+        if (!Game.IsActive() || Services.Current.Clock.UtcNow < countdown.targetTime) return;
         countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Minutes);
         ShowNotification();
     }
