@@ -159,6 +159,8 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public void SyncData(Action callback)
     {
+        // Whoever is known keeps his name while a newcomer's is still asked for.
+        Name();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;
         string[] missing = [.. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID)).Select(slot => slot.playfabID)];
@@ -185,10 +187,15 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         if (mMissingPlayfabIdsList.Count == 0) Assign();
     }
 
-    private void Assign()
+    private void Name()
     {
         foreach (var slot in manager.GetSlots_Real())
             if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry)) slot.SetPlayerData(entry);
+    }
+
+    private void Assign()
+    {
+        Name();
         var done = mOnSyncComplete;
         mOnSyncComplete = null;
         done?.Invoke();
