@@ -78,6 +78,9 @@ public sealed class PlayWithFriends_InvitesManager
     public void InvitationClosed() => mInvitationBeingShowed = false;
     public void ClearQueue() => mQueue.Clear();
 
+    /// <summary>The player is in that room, whichever way he took: nobody has to invite him there any more.</summary>
+    public void OnRoomEntered(string code) => mQueue.RemoveAll(invitation => invitation.GroupUniqueCode == code);
+
     public void TryRemoveInvitedFriends()
     {
         foreach (var slot in mManager.lobbyManager.groupManager.GetSlots_Real())

@@ -215,6 +215,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     {
         mManager.dataManager.SetGroupID(id);
         mManager.SetPlayerInLobby(true);
+        mManager.invitesManager.OnRoomEntered(mManager.dataManager.GetUniqueCode());
         if (room == null)
         {
             then();

@@ -94,6 +94,8 @@ public class LinkTests
 
         // From a room of his own, too, it leads nowhere, and back there.
         var room = OpenRoom();
+        var invitations = PlayWithFriends.instance.invitesManager;
+        foreach (var code in new[] { room, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
         run.At<RaceWithFriendsLoadingScreen>();
@@ -102,6 +104,16 @@ public class LinkTests
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
+        // Nobody is invited to where he is.
+        Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
+        invitations.ClearQueue();
+
+        // Whoever is there keeps his name while a newcomer's is asked for.
+        PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
+        {
+            slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
+        }, null);
+        Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.Now()!.Places.Take(2).Select(place => place.Name));
 
         // What he was about to say in one room isn't said in the next.
         var lobby = PlayWithFriends.instance.lobbyManager;
