@@ -280,7 +280,7 @@ public class UIPlayerRewardStat : UIElement
     {
         sign.Name = stat.Sign;
         titleLabel.Say(stat.Name);
-        progressValueLabel.Text = CareerCounts.Amount(stat.Stat, stat.Progress);
+        GameUtility.SetOptionalTextIntValue(progressValueLabel, stat.Progress, stat.Stat == CareerStat.MoneySpent ? GameUtility.NumberMode.Money : GameUtility.NumberMode.PlayerStat);
         levelLabel.Say(Texts.Level, stat.Level);
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
