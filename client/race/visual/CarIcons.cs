@@ -70,7 +70,7 @@ public sealed class CarIcons : Graphic
     /// <summary>The next race has other cars.</summary>
     public void Forget() => _plates.Clear();
 
-    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? 100 * (3 - car.layer) + racing.mStandingsPosition : -1;
+    private static int Rank(VisualVehicle car) => 100 * (3 - car.layer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
     /// <summary>Where a car is on the canvas, and which way leads off the road there.</summary>
     private bool Aim(Camera camera, VisualVehicle car)
