@@ -138,6 +138,7 @@ public class UITyreScreenTyreWidget : UIElement
         SetTyre(taught ?? FirstTyres.Chosen(inCarId) ?? mRecommendedCompound);
         ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
+        (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (1, true);
     }
 
     public static Compound GetRecommendedTyre(int inCarId) => FirstTyres.Recommend(inCarId);
@@ -175,7 +176,8 @@ public class UITyreScreenTyreWidget : UIElement
     public void DisableWidget()
     {
         tyreSelection.ForceClose();
-        changeTyresButton.SetActive(false);
+        // It leaves its room: the tyre above would jump.
+        (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (0, false);
     }
 }
 
