@@ -37,5 +37,14 @@ public static class StringVariableParser
     public static ref object? selectedManager => ref Current.SelectedManager;
     public static ref object? mediaOutlet => ref Current.MediaOutlet;
 
+    /// <summary>What a text has been given to speak of, for saying it once more.</summary>
+    public readonly record struct Given(string String1, string String2, string? Ordinal, int Int1, int Int2, int Int3, float Float, int PartType, object? Subject);
+
+    public static Given given
+    {
+        get => new(stringValue1, stringValue2, ordinalNumberString, intValue1, intValue2, intValue3, floatValue1, partType, subject);
+        set => (stringValue1, stringValue2, ordinalNumberString, intValue1, intValue2, intValue3, floatValue1, partType, subject) = value;
+    }
+
     public static void ClearReferences() => circuit = subject = subject2 = null;
 }

@@ -7,6 +7,7 @@ public class UILocaliseLabel : Component
     private Label? mRichText;
     private string mID = "", mSaid = "";
     private object? mSubject;
+    private StringVariableParser.Given mGiven;
 
     public string id => mID;
     public string text => RichText.Text;
@@ -17,13 +18,18 @@ public class UILocaliseLabel : Component
     /// <param name="subject">The word or person that it agrees with, if it is said of one.</param>
     public void SetTextFromID(string key, object? subject = null)
     {
-        (mID, mSubject) = (key, subject);
+        (mID, mSubject, mGiven) = (key, subject, StringVariableParser.given);
         RichText.Text = mSaid = Localisation.WordsOf(key, subject);
     }
 
+    /// <summary>Other texts have been given their words since, or one is about to be said.</summary>
     public void RefreshText()
     {
-        if (mID.Length > 0 && RichText.Text == mSaid) SetTextFromID(mID, mSubject);
+        if (mID.Length == 0 || RichText.Text != mSaid) return;
+        var others = StringVariableParser.given;
+        StringVariableParser.given = mGiven;
+        SetTextFromID(mID, mSubject);
+        StringVariableParser.given = others;
     }
 
     protected override void OnActivate()

@@ -65,6 +65,21 @@ public class WidgetTests : InterfaceTest
         Assert.True(Until(() => (Bar.staffWidget.amountText.VisibleText, Bar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
+    /// <summary>What it speaks of is known only when it is said.</summary>
+    [Fact]
+    public void A_label_that_comes_into_view_says_what_it_was_given()
+    {
+        var page = new Node("Test");
+        page.Add<Canvas>();
+        new Ui(page).Name(out var water);
+        page.SetActive(false);
+        StringVariableParser.stringValue1 = "3%";
+        water.Say(Texts.WaterOf);
+        StringVariableParser.stringValue1 = "other";
+        page.SetActive(true);
+        Assert.Equal(("Water 3%", "other"), (water.Text, StringVariableParser.stringValue1));
+    }
+
     [Fact]
     public void New_engines_come_one_after_the_other_and_the_last_leads_to_all()
     {
