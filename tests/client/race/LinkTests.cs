@@ -115,6 +115,12 @@ public class LinkTests
         }, null);
         Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.Now()!.Places.Take(2).Select(place => place.Name));
 
+        // Who comes is told also while something else is.
+        var told = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
+        told.Tell(Texts.LinkCopied);
+        told.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
+        Assert.Equal(Localisation.Localise(Texts.LobbyJoined), told.title.Text);
+
         // What he was about to say in one room isn't said in the next.
         var lobby = PlayWithFriends.instance.lobbyManager;
         lobby.actionManager.readyAction.Start(true);

@@ -8,6 +8,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public Label title;
     public Node joinedIcon, leftIcon;
     private float _time;
+    private bool _isAboutMember;
 
     protected override void Layout(Ui ui)
     {
@@ -27,13 +28,15 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot, EventType type)
     {
         StringVariableParser.stringValue1 = slot.playerData?.DisplayName ?? "";
-        if (!IsActive()) Tell(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, type == EventType.JoinLobby);
+        if (IsActive() && _isAboutMember) return;
+        Tell(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, type == EventType.JoinLobby);
+        _isAboutMember = true;
     }
 
     /// <summary>Anything else that is done and needs no answer.</summary>
     public void Tell(string text, bool isGood = true)
     {
-        _time = 0;
+        (_time, _isAboutMember) = (0, false);
         joinedIcon.SetActive(isGood);
         leftIcon.SetActive(!isGood);
         title.Text = Localisation.Localise(text);
