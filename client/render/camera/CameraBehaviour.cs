@@ -72,9 +72,9 @@ public abstract class CameraBehaviour : Component
     {
         get
         {
-            const float speed = 540;
+            const float speed = 9;
             if (Input.Focus != null) return Input.Drag;
-            return Input.Drag + speed * Clock.SmoothDelta * new Vector2(
+            return Input.Drag + speed * new Vector2(
                 (Input.Held(Key.Left) ? 1 : 0) - (Input.Held(Key.Right) ? 1 : 0), (Input.Held(Key.Up) ? -1 : 0) + (Input.Held(Key.Down) ? 1 : 0));
         }
     }

@@ -5,8 +5,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
 {
     public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;
 
-    /// <summary>Radians a second, seconds until it starts by itself, seconds until it is at full speed.</summary>
-    public float autoRotationSpeed = 0.03f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
+    /// <summary>Radians a frame, seconds until it starts by itself, seconds until it is at full speed.</summary>
+    public float autoRotationSpeed = 0.001f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
     public float zoomSpeedModifier = 10;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f;
@@ -55,7 +55,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
         var before = mTimeSinceUserInput;
         if (before > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < still) mTimeSinceUserInput += Clock.Delta;
         if (before > timeToWaitBeforeAutoScroll)
-            mOrbitSpeed = autoRotationSpeed * Clock.SmoothDelta * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
+            mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
     }
 
     public void OnDragging(Vector2 inDrag)

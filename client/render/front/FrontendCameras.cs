@@ -20,9 +20,7 @@ public sealed class FrontendCamera : Component
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
-    /// <summary>Degrees a second, however many pictures come in it.</summary>
-    private const float slowest = 6;
-    private const float usualAspect = 16 / 9f;
+    private const float slowest = 0.2f, usualAspect = 16 / 9f;
     private float mFieldOfView, mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
@@ -39,7 +37,7 @@ public sealed class FrontendCamera : Component
     protected override void OnActivate()
     {
         (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
-        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -slowest : slowest);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
         if (controlObjects)
         {
             mStartPoses.Clear();
@@ -63,7 +61,7 @@ public sealed class FrontendCamera : Component
         {
             if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height);
             mTurnTime = 0;
-            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Math.Max(Clock.SmoothDelta, 0.001f);
+            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f));
         }
         mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f * Clock.SmoothDelta;
     }
@@ -73,7 +71,7 @@ public sealed class FrontendCamera : Component
         if (mState == State.Inactive) return;
         var delta = Clock.SmoothDelta;
         if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
-        else if (mTurned >= mTurnTime) mYaw += playerControlled ? mOrbitSpeed * delta : speed * Clock.Delta;
+        else if (mTurned >= mTurnTime) mYaw += playerControlled ? mOrbitSpeed : speed * Clock.Delta;
         if (mTurned < mTurnTime)
         {
             var before = Eased(mTurned / mTurnTime);
