@@ -1,24 +1,27 @@
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, LeavesIn = 1, Height = 72;
+    private const float UsableAfter = 1, LeavesIn = 1, Width = 548, Height = 72;
 
     public UIEngineer engineer;
     public Label tip;
     public Button gotItButton;
     private string _text = "";
+    private bool _atFoot;
 
-    public void Setup(AuthoredTip row)
+    public void Setup(AuthoredTip row) => (mID, _text, _atFoot) = (row.Id, row.Text, row.AtFoot);
+
+    /// <summary>Between a page's title and the wallet: everything else on it can be seen and pressed. Where the race is counted down, the title can wait.</summary>
+    private void Place()
     {
-        (mID, _text) = (row.Id, row.Text);
-        if (row.AtFoot) Node.Rect.BottomLeft(24, 12, 800, Height);
+        if (_atFoot) Node.Rect.BottomLeft(24, 12, 800, Height);
+        else if (UIGame.Current.InRaceQueue || UIGame.Current.RaceQueueNotifies) Node.Rect.TopLeft(84, 8, Width, Height);
+        else Node.Rect.TopRight(424, 8, Width, Height);
     }
 
     protected override void Layout(Ui ui)
     {
-        // Between a page's title and the wallet: everything else on it can be seen and pressed.
-        ui.Node.Rect.TopRight(424, 8, 548, Height);
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
         engineer = ui.Node.Add<UIEngineer>();
         ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
         engineer.portrait.body.picture.Crop = Crop.Bust;
@@ -40,6 +43,7 @@ public sealed class TutorialEngineerTip : Tooltip
     public void Show()
     {
         Setup();
+        Place();
         engineer.SetupLeadEngineer();
         Node.Rect.Fade = 1;
         tip.Say(UITutorialStep.KeyOf(_text));
