@@ -79,7 +79,8 @@ public class UILobbyMember : UIElement
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
-        ui.Add(out chat).Along(34, -8, -12, -12);
+        // Above the number and the way to send somebody out.
+        ui.Add(out chat).Along(26, -14, -12, -12);
         infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
         kickButton.Clicked.Wire(OnKickButton);
         inviteButton.Clicked.Wire(OnInviteButton);
@@ -169,7 +170,7 @@ public class UILobbyMemberChat : UIElement
         bubble.Painter = static (canvas, rect) =>
         {
             Shadow.Raised.Draw(canvas, rect);
-            using var tail = Shapes.Polygon((34, rect.Bottom - 2, 0), (54, rect.Bottom - 2, 0), (38, rect.Bottom + 12, 1));
+            using var tail = Shapes.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
             canvas.Fill(tail, Theme.ChosenFoot);
             canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
         };
