@@ -103,6 +103,13 @@ public class UISessionVSCWidget : UISessionFlagWidget
         mPreviousFlag = now;
     }
 
+    /// <summary>The next race may begin under green, and no flag was taken in there.</summary>
+    public override void Hide()
+    {
+        base.Hide();
+        mPreviousFlag = RaceFlag.None;
+    }
+
     public override void Show()
     {
         base.Show();
