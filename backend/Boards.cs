@@ -12,6 +12,7 @@ public sealed class Boards(GameServer server)
     /// <summary>An event is numbered by its first day, or else by itself.</summary>
     private const int FirstDay = 1000;
 
+    private const string EventGroup = "event";
     private const int LeagueTeams = 60, FamousTeams = 100, EventTeams = 80;
 
     /// <summary>What the best team of a league wins in a week.</summary>
@@ -240,7 +241,7 @@ public sealed class Boards(GameServer server)
             var each = 44 - 34.0 * i / EventTeams;
             // Each has hours of its own.
             var raced = Math.Min(races, (int)(races * gone + luck.Next()));
-            yield return Entry("event", i, (int)(each * raced));
+            yield return Entry(EventGroup, i, (int)(each * raced));
         }
     }
 
@@ -263,6 +264,8 @@ public sealed class Boards(GameServer server)
             yield return Entry(league.ToString(), i, (int)(final * (days.Take(today).Sum() + days[today] * raced) / days.Sum()));
         }
     }
+
+    public static IEnumerable<string> EventNames => Enumerable.Range(0, EventTeams).Select(static team => BoardTeams.Name(EventGroup, team));
 
     private static LeaderboardEntry Entry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = BoardTeams.Name(group, i), StatValue = value };

@@ -35,10 +35,10 @@ public static class Names
     public static bool IsFree(ISession session, string name, string player) =>
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
-    /// <summary>For a team that nobody has named yet; if possible one that no team of the tournament has. None when all that it could have are taken.</summary>
+    /// <summary>For a team that nobody has named yet; if possible one that no team of the tournament or of an event has. None when all that it could have are taken.</summary>
     public static string? ForTeam(ISession session, string player)
     {
-        var rivals = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).ToHashSet();
+        var rivals = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(Boards.EventNames).ToHashSet();
         return BoardTeams.Founded(player).OrderBy(rivals.Contains).FirstOrDefault(name => IsFree(session, name, player));
     }
 

@@ -95,6 +95,14 @@ public class TournamentTests
     }
 
     [Fact]
+    public void A_new_team_finds_its_name_on_no_board_of_tournament_or_event()
+    {
+        using var career = Begin(out _);
+        string[] taken = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. Boards.EventNames];
+        career.Arrange(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => Names.ForTeam(call.Player.Session, $"{player}")), taken.Contains));
+    }
+
+    [Fact]
     public void Nobody_races_his_namesake()
     {
         using var career = Begin(out _);

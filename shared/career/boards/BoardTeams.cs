@@ -29,7 +29,7 @@ public static class BoardTeams
     }
 
     public const int LongestName = 16;
-    private const int Tries = 10;
+    private const int Tries = 30;
 
     /// <summary>What a player's team may be called until he names it.</summary>
     public static IEnumerable<string> Founded(string player) =>
