@@ -135,7 +135,8 @@ public class LeaderboardRewardsPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
-        _type = type;
+        (_type, _lastSecond) = (type, -1);
+        OnFrame();
         var brackets = Brackets(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
         Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));

@@ -99,6 +99,7 @@ public class MastersLeaderboardScreen : UIScreen
         base.Refresh();
         mLastTournamentEndSecond = -1;
         ShowBoard(mPreviousLeaderboard);
+        OnUpdate();
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch

@@ -46,7 +46,7 @@ public class MastersStoreScreen : UIScreen
         base.Refresh();
         SetupShortStore();
         SetupLongStore();
-        mLastSecond = -1;
+        GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
         mWaiting.SetActive(!Tournament.TournamentActive);
     }
 

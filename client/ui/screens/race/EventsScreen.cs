@@ -121,6 +121,7 @@ public class EventsScreen : UIScreen
         SetupRaceDetails(circuit);
         SetupRace();
         ShowStanding();
+        OnUpdate();
     }
 
     public override void OnExit()

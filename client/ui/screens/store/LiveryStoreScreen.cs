@@ -68,6 +68,7 @@ public class LiveryStoreScreen : UIScreen
     {
         base.Refresh();
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
+        GameUtility.FormatTimeSpan(mRefreshTime - Services.Current.Clock.UtcNow, storeTimer);
         var liveries = StoreShelves.LiveriesOfDay();
         var shown = mSelected?.livery;
         var chosen = Math.Max(0, liveries.IndexOf(shown ?? mOpensOn!));
