@@ -15,9 +15,13 @@ public sealed class TournamentLeaderboards
     public Board Friends { get; private set; } = new();
     public Board PreviousFriends { get; private set; } = new();
 
-    /// <summary>While nobody has raced in the next tournament, the last one counts.</summary>
-    public Board Shown => Game.instance.tournamentManager.TournamentActive ? Current : Previous;
-    public Board ShownFriends => Game.instance.tournamentManager.TournamentActive ? Friends : PreviousFriends;
+    /// <summary>The tournament of the newer boards.</summary>
+    private int mVersion;
+
+    /// <summary>While nobody has raced in the next tournament, the last one counts. It is the newer one until the boards are fetched again.</summary>
+    private bool IsNewerShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
+    public Board Shown => IsNewerShown ? Current : Previous;
+    public Board ShownFriends => IsNewerShown ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="done">Called once, with whether the boards are there; at once when somebody else is asking.</param>
@@ -33,7 +37,8 @@ public sealed class TournamentLeaderboards
         mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            Current = current;
+            if (reply.Version == mVersion + 1) (Previous, PreviousFriends) = (Current, Friends);
+            (Current, mVersion) = (current, reply.Version);
             Surround(current, null);
             AskFriends(null, friends => Friends = friends);
             if (reply.Version < 1) return;

@@ -172,6 +172,20 @@ public class WhatPagesSayTests : InterfaceTest
         Line.Mend();
     }
 
+    [Fact]
+    public void Standings_stay_as_they_are_when_the_tournament_ends()
+    {
+        Seconds(60);
+        var (tournament, boards, there) = (Game.instance.tournamentManager, Game.instance.tournamentLeaderboards, false);
+        tournament.SetupTournamentData(Career.TournamentClock.At(Career.TournamentClock.RaceDay(tournament.TournamentID, 4)));
+        boards.GetLeaderboardsAsync(_ => there = true);
+        Assert.True(Until(() => there));
+        var last = boards.Shown;
+        tournament.SetupTournamentData(Career.TournamentClock.At(Career.TournamentClock.Start(tournament.TournamentID + 1)));
+        Assert.False(tournament.TournamentActive);
+        Assert.Same(last, boards.Shown);
+    }
+
     [Theory]
     [InlineData(UIScreenType.LeaderboardScreen)]
     [InlineData(UIScreenType.MastersLeaderboardScreen)]
