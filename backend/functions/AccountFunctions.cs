@@ -38,7 +38,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
-        call.Player.Set(CardsVersion, call.Content.CardsVersion);
+        // The game may be closed before it has done so. Then it hears of it once more.
+        if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.Place.IsUnlocked(call.Content, card)))
+            call.Player.Set(CardsVersion, call.Content.CardsVersion);
         var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(needed.Select(call.GiveCard).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveOpenCards());

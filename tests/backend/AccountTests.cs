@@ -49,6 +49,35 @@ public class AccountTests
         bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
     }
 
+    /// <summary>The game may be closed before it has changed its cars.</summary>
+    [Fact]
+    public void A_card_that_is_no_longer_open_is_told_of_until_it_is_off_the_car()
+    {
+        using var career = new TestCareer();
+        Assert.True(IsTold());
+        Assert.False(IsTold());
+        var own = Drive(call => call.Content.Cards.Strategies.First(card => !call.Place.IsUnlocked(call.Content, card)).ID);
+        career.Arrange(call => call.Player.Remove("$cardsVersion"));
+        Assert.True(IsTold());
+        Assert.True(IsTold());
+        Drive(_ => own);
+        Assert.True(IsTold());
+        Assert.False(IsTold());
+
+        bool IsTold() => career.Call(server => server.Validate_PlayerCards()).HasBeenUpdated;
+        string Drive(Func<ServerCall, string> strategy)
+        {
+            var before = "";
+            career.Arrange(call =>
+            {
+                var deck = call.Deck;
+                (before, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
+                call.Player.Set("Team", deck);
+            });
+            return before;
+        }
+    }
+
     /// <summary>Not before his friend has come somewhere: else one founds teams for the pay.</summary>
     [Fact]
     public void Whoever_brings_a_friend_is_told_and_paid_once()
