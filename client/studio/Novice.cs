@@ -64,6 +64,8 @@ public sealed class Novice(World world, Action<string> sees)
         if (dialog != null)
         {
             if (!Choose(dialog.Node) && !HitMain(dialog.Node)) dialog.OnBackButton();
+            // He can't pay for it: it would stand there for ever.
+            if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer]) offer.OnBackButton();
             return true;
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIn);
