@@ -245,6 +245,9 @@ public sealed class UIEngineerStatBar : UICarStatBar
     public static string WorthOf(Career.Engineer engineer, int skill) =>
         skill == PitStop ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
 
+    public static SKColor ColourOf(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStop
+        ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : ValueOf(engineer, skill) / Career.Engineer.MAX_STAT);
+
     /// <summary>How much more of it he has than somebody else.</summary>
     public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
     {
@@ -270,7 +273,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     {
         Text = skill == PitStop ? WorthOf(engineer, skill) : "";
         Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
-        Colour(LevelColours.Of(ValueOf(engineer, skill) / Career.Engineer.MAX_STAT));
+        Colour(ColourOf(engineer, skill));
         SetArrows(0);
     }
 }

@@ -13,6 +13,7 @@ public class UIEngineer : Component
     /// <summary>How far he is above or below somebody else: overall, then skill by skill.</summary>
     public Label[] gains = [];
     public HeadPicture head;
+    public PlateLook ovrBackground;
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
@@ -105,7 +106,8 @@ public class UIEngineer : Component
         }, 6).At(144, 73, 250, 23);
         row.Row(rating =>
         {
-            rating.Title(out ovr);
+            rating.Plate(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
+            ovr.Style = Cut.Title;
             rating.Name(out gains[0]);
         }).At(Rating, 38, SkillWide, 40);
         row.Text(out rarityText, "", Cut.NameS).At(Rating, 78, SkillWide - 8, 18).Shrinks(11);
@@ -168,6 +170,11 @@ public class UIEngineer : Component
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
+        if (ovrBackground != null)
+        {
+            ovrBackground.Color = LevelColours.OfSkill(engineer.ovr);
+            ovr.Color = Theme.TextOn(ovrBackground.Color);
+        }
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
@@ -182,7 +189,7 @@ public class UIEngineer : Component
         GameUtility.SetActive(racesRemainingText, runs);
         GameUtility.SetActive(racesRemaningSlider, runs);
         GameUtility.SetActive(contractExpired, races < 1);
-        for (var i = 0; i < stats.Length; i++) stats[i].Text = UIEngineerStatBar.WorthOf(engineer, i);
+        for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.WorthOf(engineer, i), UIEngineerStatBar.ColourOf(engineer, i));
         if (racesRemaningSlider != null)
             (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(longest, races), Math.Max(0, races));
 
