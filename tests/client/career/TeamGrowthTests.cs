@@ -137,6 +137,27 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void Once_one_contract_is_renewed_the_other_is_offered_only_if_the_money_suffices()
+    {
+        var cost = Game.instance.financeManager.money * 6 / 10;
+        foreach (var driver in new[] { Team.driver1!, Team.driver2! })
+        {
+            Run.Account.Arrange(call => Expire(call.Driver(driver.itemId).State));
+            Expire(driver.state);
+        }
+        var renewal = Dialogs.GetDialog<RenewContractDialogBox>()!;
+        renewal.Show();
+        Assert.All(renewal.driverEntries, entry => Assert.True(entry.renewButton.button.Interactable));
+        renewal.driverEntries[0].renewButton.button.Clicked.Raise();
+        Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
+        Assert.True(Until(() => renewal.driverEntries[0].IsRenewed));
+        Assert.True(renewal.driverEntries[1].renewButton.Node.Active);
+        Assert.False(renewal.driverEntries[1].renewButton.button.Interactable);
+
+        void Expire(DriverCardState state) => (state.ContractRaceCount, state.Renew, state.Contract!.Cost) = (0, true, cost);
+    }
+
+    [Fact]
     public void Whoever_wants_new_terms_is_not_offered_the_old_ones_and_whoever_refuses_says_when_he_will_talk()
     {
         foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);

@@ -178,7 +178,6 @@ public class UIRenewDriverEntry : UIElement
         loadingContainer.SetActive(false);
         GameUtility.SetActive([renewButton, length, swapButton], !renewed);
 
-        // Whoever is short of money now is led to it by the press.
-        mDialog?.UpdateInteractibility(int.MaxValue);
+        mDialog?.UpdateInteractibility(Game.instance.financeManager.money);
     }
 }
