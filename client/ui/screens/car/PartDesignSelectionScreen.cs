@@ -385,6 +385,8 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
+        // What is under way goes on without him.
+        if (!newObject.ActiveSelf) contractLockedObjects.SetActive(false);
         var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
