@@ -359,7 +359,8 @@ public class UIScoutingDetail : UIElement
         {
             traitName.Say(trait.name);
             traitText.Text = Localisation.Localise(trait.description);
-            (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
+            traitIcon.Name = trait.iconName;
+            traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }
         taste.Say(ContractLooks.Taste(driver.ID));
     }

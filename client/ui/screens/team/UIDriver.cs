@@ -149,6 +149,7 @@ public class UIDriver : Component
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
         Ui.Fill(temporaryTraits, traitCache, (row, trait) => row.Setup(trait, RefreshDriver));
+        for (var i = 1; i < temporaryTraits.Length; i++) temporaryTraits[i].divider.SetActive(true);
     }
 
     // ---- A driver whom the player doesn't own ----

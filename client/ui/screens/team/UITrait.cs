@@ -40,7 +40,8 @@ public class UITrait : UIElement
         traitName.Say(inTrait.name);
         traitDescription.Text = Localisation.Localise(inTrait.description);
         levelText.Say(Texts.Level, inLevel);
-        (traitIcon.Name, traitIcon.Color) = (inTrait.iconName, inTrait.isPositiveTrait ? Theme.Good : Theme.Bad);
+        traitIcon.Name = inTrait.iconName;
+        traitIcon.Color = traitName.Color = inTrait.isPositiveTrait ? Theme.Good : Theme.Bad;
 
         var grows = inLevel <= 2 && next_driver_level >= 0;
         upgradeChanceObject.SetActive(grows);
@@ -54,11 +55,17 @@ public class UITrait : UIElement
 /// <summary>A trait that wears off, with the time that is left.</summary>
 public class UITemporaryTrait : UITrait
 {
-    public Node timerObject;
+    public Node timerObject, divider;
     public Label timeText;
     private TemporaryTrait? temporaryTrait;
     private Action? mOnTraitExpired;
     private int lastValue = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Line().Along(1).Hidden().As(out divider);
+    }
 
     protected override void After(Ui row)
     {
