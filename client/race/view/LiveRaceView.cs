@@ -99,7 +99,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float Speed => car.speed;
         public float GapToLeader => Math.Abs(car.timer.gapToLeader);
         public float GapToAhead => Math.Abs(car.timer.gapToAhead);
-        public float GapToBehind => car.behind == null ? 0 : Math.Abs(car.timer.gapToBehind);
+        /// <summary>None to a car that is out: its time stands still.</summary>
+        public float GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false } } ? Math.Abs(car.timer.gapToBehind) : 0;
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;

@@ -260,7 +260,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = car.Position == 1 ? "-" : GameUtility.GetGapTimeText(car.GapToAhead);
+        firstTimeLabel.Text = car.Position == 1 || car.GapToAhead == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToAhead);
         secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToBehind);
     }
 }
