@@ -135,6 +135,10 @@ public partial class HomeScreen : UIScreen
         if (!offers.OnUpdate()) return;
         storeDoor.Setup();
         ShowOffer();
+        // Their times run on.
+        tournamentDoor.Refresh();
+        ShowEvent(HomeEntries.Now().Newcomer);
+        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
     /// <summary>What can wait for a day on which there is nothing else.</summary>
@@ -282,8 +286,8 @@ public partial class HomeScreen : UIScreen
         eventLine.SetActive(about != null);
         if (about == null) return;
         eventLine.Node.FirstBelow<Icon>()!.Name = about.logo;
-        GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan(), eventName);
-        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {eventName.Text}</color>";
+        var left = GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan());
+        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
     }
 
     private void ShowHeadline()
