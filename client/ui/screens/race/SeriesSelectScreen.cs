@@ -45,6 +45,7 @@ public class SeriesSelectScreen : UIScreen
             mViewMode = false;
         }
         (mArrives, mTimer, scrollRect.NormalizedPosition) = (true, 0, new(0, 1));
+        UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1));
     }
 
     public override void Refresh()
