@@ -206,6 +206,8 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void Open(UITyreScreenTyreWidget inTarget)
     {
+        // It may still be closing for the other car.
+        if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);
         title.Say(Texts.StartsOn, 0, inTarget.DriversName);
