@@ -212,7 +212,7 @@ public sealed partial class RadioMessagesManager
     {
         var choice = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electric) ? electric : entries[source];
         var words = RaceTexts.Pick(choice);
-        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(choice, other => other != last) ?? words;
+        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(choice[..^1], other => other != last) ?? words;
         return mLastWords[source] = words;
     }
 }
