@@ -142,7 +142,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
             : GetOwnOverall();
     }
 
-    /// <summary>Like a skill it is shown up to its limit, though the race counts what lies above.</summary>
+    /// <summary>It is shown up to the end of its bar, though the race counts what lies above.</summary>
     private static int Rating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
     private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);

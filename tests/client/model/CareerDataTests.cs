@@ -103,7 +103,7 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void A_rating_ends_at_100_as_the_skills_do()
+    public void A_rating_ends_at_100()
     {
         var best = Game.player.team.driver1!;
         best.UpdateStats([.. best.data.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)]);

@@ -65,6 +65,15 @@ public class WidgetTests : InterfaceTest
         Assert.True(Until(() => (Bar.staffWidget.amountText.VisibleText, Bar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
+    [Fact]
+    public void A_skill_that_traits_lift_above_its_bar_is_told_as_it_is()
+    {
+        var skill = Put<UIEditDeckDriverStatBar>();
+        skill.SetupDriverStat(104, DriverBalanceData.DriverStats.Race);
+        Seconds(1);
+        Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
+    }
+
     /// <summary>What it speaks of is known only when it is said.</summary>
     [Fact]
     public void A_label_that_comes_into_view_says_what_it_was_given()

@@ -30,6 +30,9 @@ public class UIFrontendStatBar : UIElement
     /// <summary>For the way to a new value.</summary>
     protected virtual float Seconds => .8f;
 
+    /// <summary>The number may lie above the end of the bar.</summary>
+    protected virtual bool ExceedsBar => mCarStat == Performance;
+
     protected float shownValue => mStatBarLerp.value;
 
     protected override void Layout(Ui ui)
@@ -76,7 +79,7 @@ public class UIFrontendStatBar : UIElement
     public void Setup(float value, float min, float max, bool colourText = false)
     {
         (mMin, mMax) = ((int)min, (int)max);
-        var target = value > max && mCarStat != Performance ? max : value;
+        var target = value > max && !ExceedsBar ? max : value;
         if (!instantSet)
         {
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
@@ -150,7 +153,7 @@ public class UIFrontendStatBar : UIElement
     }
 }
 
-/// <summary>One of a driver's six skills, 0 to 100, with its name.</summary>
+/// <summary>One of a driver's six skills with its name, on a bar from 0 to 100.</summary>
 public class UIEditDeckDriverStatBar : UIFrontendStatBar
 {
     private static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
@@ -160,6 +163,9 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     private bool mIsPointedAt;
 
     protected override string Icon => "overtake";
+
+    /// <summary>Traits lift the best beyond what can be trained, and the race counts it.</summary>
+    protected override bool ExceedsBar => true;
 
     protected override void Layout(Ui ui)
     {
