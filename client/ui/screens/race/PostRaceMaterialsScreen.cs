@@ -184,12 +184,14 @@ public class UIMaterialReward : UIDevItem
         ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
         ui.Put("Edge", out StripeLook edge).AlongFoot(4, 144, 4, 4);
         rarityColour = [edge];
+        From(ui).At(14, 12, 130, 18);
         ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);
         ui.Name(out devItemName).AlongFoot(22, 112, 14, 62).Shrinks(13);
         ui.Small(out rarityText).AlongFoot(18, 93, 14, 62);
         ui.Heading(out devItemAmout).FootRight(14, 100, 50, 26);
         devItemAmout.Horizontal = Align.End;
         ui.Add(out need).AlongFoot(72, 10, 14, 14);
+        Glow(ui);
         ui.Node.Add<Animator>().DefaultState = "Pop";
         ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
     }

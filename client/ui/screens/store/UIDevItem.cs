@@ -14,8 +14,8 @@ public class UIDevItem : UIElement
     [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
 
     /// <summary>From which tier and class on it is found.</summary>
-    [NotBuilt("After a race the needs of its department stand there.")] public Label lockedUntilSeries;
-    [NotBuilt("After a race the needs of its department stand there.")] public ClassBadge lockedUntilClass;
+    [NotBuilt("A line has no room for it.")] public Label lockedUntilSeries;
+    [NotBuilt("A line has no room for it.")] public ClassBadge lockedUntilClass;
 
     protected override void Layout(Ui ui)
     {
@@ -28,6 +28,11 @@ public class UIDevItem : UIElement
         From(ui).Along(18, 45, 112, 12);
         ui.Heading(out devItemAmout).Right(12, 6, 60, 24);
         devItemAmout.Horizontal = Align.End;
+        Glow(ui);
+    }
+
+    protected void Glow(Ui ui)
+    {
         ui.Put("Glow", out epicGlow).Fill();
         epicGlow.CatchesTouches = false;
         epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.Corner);
