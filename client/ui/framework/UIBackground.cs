@@ -26,6 +26,8 @@ public sealed class UIBackground : UIElement
 
         // Titles stay readable before whatever the scene shows.
         ui.Put("Veil", out _veil).Fill().Hidden();
+        // What is seen through it can be turned.
+        _veil.CatchesTouches = false;
         _veil.Painter = static (canvas, rect) =>
         {
             var top = rect with { Bottom = rect.Top + 190 };

@@ -13,6 +13,7 @@ public class FactoryViewTests
         var factory = new Node("Factory").Add<HeadquartersBackground>().Node.Add<FactoryScene>();
         factory.Node.SetActive(true);
         for (var i = 0; i < 60; i++) run.Frame();
+        UIManager.instance.UIBackground.SetBackground(UIBackground.Type.Scene);
         var orbit = factory.camera.Node.Get<FrontendCamera>()!;
         World.Current.MovePointer(300, 300);
         var (near, far) = (Turn(1), Turn(-1));
