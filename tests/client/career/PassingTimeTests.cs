@@ -64,6 +64,23 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
+    public void A_new_weeks_vote_does_not_begin_with_the_shares_of_the_last_one()
+    {
+        var bans = Game.instance.gmaManager;
+        Time.Move(bans.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
+        Go(UIScreenType.GMAOverviewScreen);
+        var (shares, even) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.With(Texts.Percent, 50));
+        Assert.True(Until(() => shares[0].Text != even));
+
+        Time.Move(TimeSpan.FromHours(2));
+        Assert.True(Until(() =>
+        {
+            bans.Update();
+            return shares[0].Text == even;
+        }));
+    }
+
+    [Fact]
     public void A_membership_that_ends_closes_its_side_of_the_season_pass()
     {
         Go(UIScreenType.StoreScreen);

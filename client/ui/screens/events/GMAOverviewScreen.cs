@@ -138,7 +138,7 @@ public class GMAOverviewScreen : UIScreen
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
-        mGmaManager.PublicVoteStateChanged += OnVoteState;
+        mGmaManager.PublicVoteStateChanged += OnVoteStateChanged;
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
         mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
         voteCountedPopupObject.SetActive(false);
@@ -155,7 +155,7 @@ public class GMAOverviewScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        mGmaManager.PublicVoteStateChanged -= OnVoteState;
+        mGmaManager.PublicVoteStateChanged -= OnVoteStateChanged;
         mGmaManager.PlayerCastPublicVote -= OnVoteCast;
         mGmaManager.PublicVoteCountsUpdated -= OnVoteCounts;
     }
@@ -198,6 +198,13 @@ public class GMAOverviewScreen : UIScreen
     {
         voteCountedObject.SetActive(counted);
         hideOnVoteCountedObject.SetActive(!counted);
+    }
+
+    /// <summary>A new week's vote has counts of its own.</summary>
+    private void OnVoteStateChanged(VoteState state)
+    {
+        OnVoteState(state);
+        CountVotes();
     }
 
     private void OnVoteState(VoteState state)
