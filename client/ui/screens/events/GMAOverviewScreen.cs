@@ -135,8 +135,6 @@ public class GMAOverviewScreen : UIScreen
     {
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
-        publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
-        tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
         mGmaManager.PublicVoteStateChanged += OnVoteStateChanged;
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
@@ -178,6 +176,8 @@ public class GMAOverviewScreen : UIScreen
         var banned = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(banned);
         if (!banned) mCurrentPage = Page.PublicVote;
+        publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
+        tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
         if (mCurrentPage == Page.PublicVote) SetupPublicVote();
