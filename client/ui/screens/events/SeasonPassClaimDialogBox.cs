@@ -47,6 +47,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     {
         if (mIsClaiming) return;
         mIsClaiming = true;
+        errorLabel.Text = "";
         continueButtonInteractable = false;
         TalkingToPlayfabDialogBox.ShowModal();
         // The next pass may have begun meanwhile, and pays something else for its levels.
