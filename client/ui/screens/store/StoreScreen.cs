@@ -165,7 +165,7 @@ public partial class StoreScreen : UIScreen
             offers.Remove(first);
             lead.Setup(first);
         }
-        Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
+        Ui.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
         instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreShelves.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
         note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
