@@ -169,7 +169,7 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall && !counting);
         HofInfo.SetActive(hall);
-        mScore.Say(hall || type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
+        mScore.Say(hall ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
