@@ -149,6 +149,24 @@ public class WidgetTests : InterfaceTest
         Assert.Equal(2, calls);
     }
 
+    [Fact]
+    public void What_somebody_says_in_a_room_moves_up_with_him_when_another_one_leaves()
+    {
+        var room = Put<UILobbyMembersDetails>();
+        Fill("Corvane", "Tin Hare", "Late Apex", "Lantern Row");
+        room.OnNewChatMessage(new() { authorPlayfabID = "Tin Hare", chatOption = 5 });
+        room.OnNewChatMessage(new() { authorPlayfabID = "Late Apex", chatOption = 1 });
+        Fill("Corvane", "Late Apex", "Lantern Row");
+        var speaker = Assert.Single(room.members, member => member.chat.Node.Active);
+        Assert.Equal(("Late Apex", Localisation.Localise(Texts.Chat2)), (speaker.playfabID, speaker.chat.text.VisibleText));
+
+        void Fill(params string[] people)
+        {
+            var places = people.Select(name => new LobbyPlace(LobbyPlaceState.Player, name, Id: name)).Concat(Enumerable.Repeat(new LobbyPlace(LobbyPlaceState.Bot), LobbyScreen.Places - people.Length));
+            room.Setup(new("K7PXQ9MA", null, "", "", "", "", true, false, [.. places]), isHost: false);
+        }
+    }
+
     private sealed class NarrowButton : UIElement
     {
         public Button button = null!;

@@ -19,7 +19,13 @@ public class UILobbyMembersDetails : UIElement
         var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
         // Where all free places are promised, one more can still be asked.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
-        for (var i = 0; i < members.Length; i++) members[i].Setup(lobby.Places[i], i, i == free, isHost);
+        // Who leaves makes room for those behind him: what they have just said goes with them.
+        var said = Array.ConvertAll(members, static member => (member.playfabID, member.chat.said));
+        for (var i = 0; i < members.Length; i++)
+        {
+            members[i].chat.GoOn(Array.Find(said, line => line.playfabID.Length > 0 && line.playfabID == lobby.Places[i].Id).said);
+            members[i].Setup(lobby.Places[i], i, i == free, isHost);
+        }
     }
 
     public void OnNewChatMessage(PWFChatEntry line)
@@ -161,7 +167,11 @@ public class UILobbyMember : UIElement
 public class UILobbyMemberChat : UIElement
 {
     public Label text;
+    private string? mLine;
     private float mTimer;
+
+    /// <summary>What stands there, and for how long it has.</summary>
+    public (string? Line, float Since) said => Node.ActiveSelf ? (mLine, mTimer) : default;
 
     protected override void Layout(Ui ui)
     {
@@ -177,11 +187,13 @@ public class UILobbyMemberChat : UIElement
         ui.Text(out text, "", Cut.NameS, Ink.OnBone, Align.Centre).Fill(6, 0, 6).Shrinks(12);
     }
 
-    public void OnChat(string line)
+    public void OnChat(string line) => GoOn((line, 0));
+
+    public void GoOn((string? Line, float Since) inSaid)
     {
-        mTimer = 0;
-        text.Say(line);
-        SetActive(true);
+        (mLine, mTimer) = inSaid;
+        SetActive(mLine != null);
+        if (mLine != null) text.Say(mLine);
     }
 
     protected override void OnFrame()
