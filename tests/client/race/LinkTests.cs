@@ -55,6 +55,22 @@ public class LinkTests
     }
 
     [Fact]
+    public void An_invitation_that_closes_unanswered_lets_the_next_one_come()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Invite();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        Invite();
+
+        void Invite()
+        {
+            var invitations = PlayWithFriends.instance.invitesManager;
+            invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() }));
+            run.Until(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
+        }
+    }
+
+    [Fact]
     public void A_link_that_comes_too_early_leads_to_the_room_as_soon_as_the_second_tier_is_reached()
     {
         using var run = new RaceRun();

@@ -35,7 +35,6 @@ public class FriendsInviteDialogBox : UIDialogBox
     {
         Hide();
         var (rooms, reconnect) = (PlayWithFriends.instance, MultiplayerClient.instance.reconnect);
-        rooms.invitesManager.InvitationClosed();
         rooms.invitesManager.ClearQueue();
         // It may have come over something that home was telling, which closes on the way.
         Game.instance.popupNotificationQueue.TakeBack();
@@ -43,9 +42,8 @@ public class FriendsInviteDialogBox : UIDialogBox
         reconnect.TryTriggerGroupReconnect();
     }
 
-    public override void OnBackButton()
-    {
-        Hide();
-        PlayWithFriends.instance.invitesManager.InvitationClosed();
-    }
+    public override void OnBackButton() => Hide();
+
+    /// <summary>However it closes, the next one can come: a game that starts again answers nothing.</summary>
+    protected override void OnDeactivate() => PlayWithFriends.sInstance?.invitesManager.InvitationClosed();
 }
