@@ -30,6 +30,8 @@ public abstract class UIDialogBox : UIElement
     protected override void OnActivate()
     {
         mAnimator?.SetBool("closeDialogBox", false);
+        // What was read last time may have been another list.
+        foreach (var list in Node.Below<ScrollView>()) list.Offset = default;
         if (isHeard && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }

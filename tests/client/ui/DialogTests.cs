@@ -64,6 +64,18 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
+    public void A_list_begins_at_its_top_when_its_dialog_opens_again()
+    {
+        var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
+        unlocks.Show(1, 0, true);
+        var list = unlocks.Node.FirstBelow<Engine.ScrollView>()!;
+        list.Offset = new(0, 300);
+        unlocks.Hide();
+        unlocks.Show(2, 0, true);
+        Assert.Equal(default, list.Offset);
+    }
+
+    [Fact]
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
         Go(UIScreenType.ScoutingScreen);
