@@ -69,7 +69,7 @@ public class UITier7BannedStrategy : UIStrategy
 {
     private const string HidesName = "SANITISE_NAME";
 
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label playerName;
 
     /// <summary>The team's banner, and that of the governing body itself.</summary>
@@ -82,7 +82,7 @@ public class UITier7BannedStrategy : UIStrategy
         bannedObjects[0].Rect.TopLeft(4, 36, 84, 24);
         ui.Row(team =>
         {
-            team.Put("Logo", out teamLogo).Size(36, 36);
+            team.Add(out teamLogo).Size(36, 36);
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
         playerName.Plain = true;
@@ -104,7 +104,10 @@ public class UITier7BannedStrategy : UIStrategy
         playerName.Text = known ? NameOf(stratData) : "";
         // What it does ends where the team begins.
         description.Node.Parent!.Rect.Fill(108, 0, known ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
-        if (known) teamLogo.Look = stratData.PlayerId == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
+        if (!known) return;
+        var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);
+        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
+        teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 
     /// <summary>Names that may not be shown are replaced, for one team always by the same.</summary>
