@@ -92,13 +92,9 @@ public sealed class UIEngineSelectionWidget : UIElement
 
     private void Show(EngineBalanceData engine, EngineInventoryItem? owned)
     {
-        var (look, figures) = (EngineLooks.Of(engine), EngineLooks.FiguresOf(engine));
         var own = engine.IsCustom && owned != null ? Game.instance.customEngineManager.customEngine : null;
         customTools.Setup(own);
         upgradeButton.Node.Rect.AlongBottom(56, 0, 0, customTools.Taken);
-        engineInfoWidget.Setup(owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned), $"{(Nationality.Country)engine.NC}",
-            owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look,
-            EngineLooks.FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax), EngineLooks.TraitsOf(engine, owned), EngineLooks.ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, EngineLooks.MakerOf(engine),
-            own == null ? "" : Localisation.With(Texts.EngineMark, own.Mark));
+        engineInfoWidget.Show(engine, owned, own);
     }
 }

@@ -5,10 +5,9 @@ public class StandingsDriverDialogBox : UIDialogBox
 {
     public UIDriver driver;
     public UIStrategy strategy;
-    public UIEngineName engine;
 
-    /// <summary>What the team has built itself, beside everything else.</summary>
-    public UIEngineInfoWidget customEngine;
+    /// <summary>What the car raced with, beside everything else.</summary>
+    public UIEngineInfoWidget engine;
     public Label Pos;
     public UIPlayerProfileCard profileWidget;
     public Label[] carPerformance;
@@ -16,7 +15,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public Node reportedObject;
     public Node[] hideTeamInfoObjects;
     private const float Width = 560, CardWidth = 320;
-    private Node mBox = null!, mBought = null!;
+    private Node mBox = null!;
     private bool mIsBot;
     private string mPlayfabId = "";
     private int mCarIndex;
@@ -27,7 +26,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         dialog.Close(out var close);
         backButtons = [close];
         mBox = dialog.Panel.Node;
-        dialog.Panel.Add(out customEngine).Right(24, 72, CardWidth, 396).Loose().Hidden();
+        dialog.Panel.Add(out engine).AlongRight(CardWidth, 24, 72, 24).Loose().Hidden();
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>
         {
@@ -49,11 +48,6 @@ public class StandingsDriverDialogBox : UIDialogBox
             rows.Line();
             rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
             carPerformance = [performance];
-            rows.Column(bought =>
-            {
-                bought.Line();
-                bought.Add(out engine).Tall(44);
-            }, 0).As(out mBought);
         });
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
@@ -88,14 +82,13 @@ public class StandingsDriverDialogBox : UIDialogBox
 
         var hides = opponent is { mHideData: true };
         GameUtility.SetActive(hideTeamInfoObjects, hides);
-        ShowCustomEngine(null);
+        MakeRoomForEngine(false);
         strategy.SetActive(!hides && car.strategy != null);
-        mBought.SetActive(!hides && car.engine is { isCustomEngine: false });
         if (!hides)
         {
             if (car.strategy is { } card) strategy.Setup(card);
-            engine.Setup(team, car.engine);
-            if (car.engine?.isCustomEngine == true)
+            if (car.engine is { isCustomEngine: false } bought) ShowEngine(bought);
+            else if (car.engine != null)
             {
                 if (opponent == null) ShowCustomEngine(Game.instance.customEngineManager.customEngine);
                 else GetCustomEngineData();
@@ -117,14 +110,24 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
+    private void MakeRoomForEngine(bool shown)
+    {
+        var extra = shown ? CardWidth + Theme.Margin : 0;
+        engine.SetActive(shown);
+        (mBox.Rect.Width, mBox.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
+    }
+
+    private void ShowEngine(EngineInventoryItem bought)
+    {
+        MakeRoomForEngine(true);
+        engine.Show(bought.data, bought, modes: [.. PlayerDeck.Modes(bought.data, bought.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
+    }
+
     private void ShowCustomEngine(CustomEngine? built)
     {
-        var extra = built == null ? 0 : CardWidth + Theme.Margin;
-        customEngine.SetActive(built != null);
-        (mBox.Rect.Width, mBox.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
         if (built is not { Data: var data }) return;
-        mBought.SetActive(false);
-        customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
+        MakeRoomForEngine(true);
+        engine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             EngineLooks.FactsOf(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
             [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
