@@ -236,6 +236,17 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_badge_that_is_worn_has_the_same_colours_in_the_list_as_on_the_card()
+    {
+        Go(UIScreenType.EditProfileScreen);
+        var page = (EditProfileScreen)Manager.currentScreen!;
+        var last = page.lists[0].Node.Below<GenericCosmeticEntry>().Where(entry => entry.Node.ActiveSelf).MaxBy(entry => int.Parse(entry.Id))!;
+        Game.instance.userDataManager.SetCosmeticData(CosmeticType.logo, last.Id);
+        Manager.RefreshCurrentPage();
+        Assert.Equal(page.playerProfile.teamLogo.badge.Look.Primary, last.logo.Look.Primary);
+    }
+
+    [Fact]
     public void An_engine_upgrade_whose_page_was_left_is_told_at_home()
     {
         Come(call =>

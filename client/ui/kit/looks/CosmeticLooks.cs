@@ -28,7 +28,8 @@ public static class CosmeticLooks
     /// <summary>A sign alone on the plain field, or a field without a sign.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo()) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
+        // Signs in the team's own colours, whichever way round the one that it wears has them; fields as that one has them.
+        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }
 

@@ -155,9 +155,8 @@ public class EditProfileScreen : UIScreen
     {
         User.SetCosmeticData(type, id);
         User.SetMultipleCosmeticData([(int)type], [id]);
-        UpdatePlayerData();
         News.QueueRemoveItem(type, id);
-        SetupToggleLabels();
-        ShowChosen(Array.FindIndex(Kinds, kind => kind.Type == type));
+        // Fields and the team's own banner follow the badge's colours.
+        Refresh();
     }
 }
