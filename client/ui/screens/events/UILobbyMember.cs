@@ -127,8 +127,6 @@ public class UILobbyMember : UIElement
     /// <param name="invites">Only one place asks for somebody.</param>
     public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
     {
-        // Whoever moves up when somebody leaves has not said what his forerunner did.
-        if (place.Id != _place.Id) chat.SetActive(false);
         _place = place;
         _slot.Repaint();
         var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
