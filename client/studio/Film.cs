@@ -308,7 +308,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             _ => Sight.Countdowns(left: !Sight.Countdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
-        if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
+        var end = clock.UtcNow + left;
+        // A game that stands open for weeks asks for something each day, and stays logged in by that.
+        for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.Frames(20 * 30)) clock.Move(week);
+        if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);
         // What the new day brings the game asks for a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.Frames(20 * 30);
