@@ -131,7 +131,7 @@ public static class PortraitArt
         canvas.Fill(Part("chin")!, Low.Alpha(.35f));
         if (look.Staff)
         {
-            canvas.Fill(Part("shirtcollar")!, look.Primary);
+            canvas.Fill(Part("shirtcollar")!, look.Tertiary);
             return;
         }
         var collar = Part("collar")!;
