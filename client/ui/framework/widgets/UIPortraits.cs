@@ -47,7 +47,7 @@ public class UICharacterPortrait : UIElement
         else body.SetRandomDriverPortrait();
     }
 
-    private static bool IsPlayers(DriverBalanceData driver) =>
+    public static bool IsPlayers(DriverBalanceData driver) =>
         Game.IsActive() && Game.instance.player.team is var team && (team.driver1?.itemId == driver.ID || team.driver2?.itemId == driver.ID);
 
     public void SetPortrait(byte[] code) => SetPortrait(PortraitData.Generate(code));

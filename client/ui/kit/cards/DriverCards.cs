@@ -4,10 +4,12 @@ using SkiaSharp;
 /// <summary>What a driver's cards show.</summary>
 public sealed record DriverFace(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
-    public static DriverFace Of(DriverBalanceData driver, int level = 1)
+    /// <param name="isOwn">Another team may have the same driver; without that, he is whoever drives for the player.</param>
+    public static DriverFace Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
-        var colours = UICharacterPortraitBody.TeamColours(team) ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
+        var colours = ((isOwn ?? UICharacterPortrait.IsPlayers(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
+            ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
         return new(driver.FirstName, driver.LastName, Countries.ByIndex(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             colours.On(PortraitCode.Read(driver.Portrait)));
     }

@@ -250,11 +250,8 @@ public static class DriverFaces
     /// <summary>A card's face: what he can do now, in his team's colours. Its quality is the one he came with.</summary>
     public static DriverFace Of(DriverInventoryItem driver)
     {
-        var face = DriverFace.Of(driver.data, driver.level + 1);
-        var stats = Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat)).ToArray();
-        face = face with { Rating = driver.GetOverallStat(), Stats = stats };
-        return driver.parentTeam is { isPlayersTeam: true } && UICharacterPortraitBody.PlayersColours() is { } colours
-            ? face with { Portrait = colours.On(face.Portrait) } : face;
+        var face = DriverFace.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
+        return face with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
     }
 }
 
