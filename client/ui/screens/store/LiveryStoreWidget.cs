@@ -121,7 +121,7 @@ public class LiveryStoreWidget : UIElement
     /// <summary>One of the liveries of the day by itself. Whoever has bought it finds it among them.</summary>
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
     {
-        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(Texts.TodayInShop), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
+        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
         Look = () => LiveryStoreScreen.OpenAt(livery), Press = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
     };
 
