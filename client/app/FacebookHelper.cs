@@ -116,6 +116,8 @@ public sealed class FacebookHelper
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
+            // There teams change places all the time.
+            or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }
 

@@ -210,17 +210,18 @@ public class SessionHUDStandings : UIElement
 public class SessionHUDTeamEntry : UIElement
 {
     public BoardRowLook highlightedBacking;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
     private Node _names = null!;
     private (int, int, int, int) _shown;
+    private int _team = -1;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         ui.Text(out positionLabel, "", Cut.LiveM, align: Align.End).AlongLeft(24, 1);
-        ui.Put("Logo", out teamLogo).AlongLeft(22, 42);
+        ui.Add(out teamLogo).Share(0, .5f, 0, .5f, 22, padLeft: 42, padRight: -64);
         ui.Column(names =>
         {
             names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
@@ -242,7 +243,8 @@ public class SessionHUDTeamEntry : UIElement
         (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? Theme.Bone3 : Theme.Bone;
-        teamLogo.Look = TeamSigns.LogoOf(first);
+        if (_team != first.Team) teamLogo.Setup(first);
+        _team = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // Only the own team's row has a sum beside its name.

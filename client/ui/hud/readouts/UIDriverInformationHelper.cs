@@ -20,13 +20,13 @@ public class UIDriverInformationHelper : Component
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;
     public UITyreIcon tyreIcon;
-    public LogoSign teamProfilePic;
+    public UITeamLogo teamProfilePic;
     public UIEngineModeIcon engineModeImage;
     public UIDrivingStyleIcon drivingStyleImage;
     public Icon ERSIcon;
     public Bar attackModeIconFill;
     private float mCondition = -1;
-    private int mPosition = -1;
+    private int mPosition = -1, mTeam = -1;
 
     /// <summary>Ticks a display. Those that come and go stand on a node of their own.</summary>
     public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
@@ -75,7 +75,10 @@ public class UIDriverInformationHelper : Component
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
                 if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeCharge;
                 break;
-            case ComponentType.TeamProfilePic: if (teamProfilePic != null) teamProfilePic.Look = TeamSigns.LogoOf(vehicle); break;
+            case ComponentType.TeamProfilePic when vehicle.Team != mTeam:
+                mTeam = vehicle.Team;
+                teamProfilePic?.Setup(vehicle);
+                break;
             case ComponentType.ERSHybridIcon or ComponentType.DriveTroughtPenaltyIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
                 or ComponentType.VehicleStatusIcon:
                 SetDataActive(type, false);

@@ -12,7 +12,7 @@ public class UIFollowedCarWidget : UIElement
     {
         card.Node.Add<SurfaceLook>().Kind = Surface.Panel;
         helper = card.Node.Add<UIDriverInformationHelper>();
-        card.Put("Logo", out helper.teamProfilePic).At(10, 9, 30, 30);
+        card.Add(out helper.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
             head.Text(out helper.driverNameLabel, "", Cut.NameM).AtLeast(40);

@@ -2,7 +2,6 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
-/// <param name="Id">Of a player whose card can be seen.</param>
 public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "")
 {
     public string Picture { get; init; } = "";
@@ -31,7 +30,7 @@ public static class FriendsRace
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var standing = new TeamResult(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, isBot ? "" : team.GetPlayfabID())
+            var standing = new TeamResult(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 Picture = team.avatarURL, Membership = team.vipStatus,
                 Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.Of(team, driver))],
@@ -175,11 +174,12 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     {
         (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
+        logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.Picture, team.Membership);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
         Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mPicture) = (team.Id, team.Picture);
-        playerButton.SetActive(team.Id.Length > 0);
+        playerButton.SetActive(team is { Id.Length: > 0, Computer: false });
         mBack.Repaint();
     }
 }

@@ -9,7 +9,7 @@ public class PostRaceSessionScreen : UIScreen
     /// <summary>One thing per compound, by its number.</summary>
     public Node[] tyresAvailable;
     public Node fastestLapObject;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     private CircuitSign _outline = null!;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
@@ -39,7 +39,7 @@ public class PostRaceSessionScreen : UIScreen
                 fastest.Name(out driverName).Shrinks(14);
                 fastest.Row(team =>
                 {
-                    team.Put("Logo", out teamLogo).Size(24, 24);
+                    team.Add(out teamLogo).Size(24, 24);
                     team.Small(out teamName);
                 });
             }, 2).Fit().As(out fastestLapObject);
@@ -67,7 +67,8 @@ public class PostRaceSessionScreen : UIScreen
         if (fastest == null) return;
         var team = Game.instance.teamManager.GetTeamFromSimData(fastest.driver.GetSimTeamData())!;
         driverName.Text = fastest.driver.name;
-        (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
+        teamName.Text = team.teamName;
+        teamLogo.Setup(team);
         lapTime.Text = GameUtility.GetLapTimeText(session.fastestLapTime);
     }
 

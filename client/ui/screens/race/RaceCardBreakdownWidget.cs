@@ -1,7 +1,7 @@
 /// <summary>A team to choose in the breakdown of a race.</summary>
 public class UIShowDeckTeamEntry : UIElement
 {
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label teamName, position, points;
     public Graphic teamColorSash;
     public Toggle toggle;
@@ -15,7 +15,7 @@ public class UIShowDeckTeamEntry : UIElement
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
         row.Text(out position, "", Cut.NameS).AlongLeft(44, 14);
-        row.Put("Logo", out teamLogo).AlongLeft(28, 60, 6, 6);
+        row.Add(out teamLogo).Share(0, .5f, 0, .5f, 28, padLeft: 60, padRight: -88);
         row.Name(out teamName).Fill(98, 0, 90);
         row.Icon("star", 14, Ink.Amber).AlongRight(14, 70).As(out playerHighlight);
         row.Icon("flag", 14, Ink.Bad).AlongRight(14, 70).As(out rivalObject);
@@ -34,7 +34,7 @@ public class UIShowDeckTeamEntry : UIElement
         position.Text = GameUtility.OrdinalString(inPosition);
         points.Text = $"{inResult.points}";
         teamColorSash.Color = TeamSigns.ColourOf(team).primaryColor;
-        teamLogo.Look = TeamSigns.LogoOf(team);
+        teamLogo.Setup(team);
         (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
         playerHighlight.SetActive(mIsTeamEntry);
         rivalObject.SetActive(team.isRival);
