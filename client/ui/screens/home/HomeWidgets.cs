@@ -1,19 +1,24 @@
 using Career;
 
-/// <summary>The sign and name of the player's team.</summary>
+/// <summary>Who the player is: his picture or his team's badge, and its name.</summary>
 public class UIPlayerProfileWidget : UIElement
 {
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label teamName;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Logo", out teamLogo).AlongLeft(56);
+        ui.Add(out teamLogo).AlongLeft(56);
         ui.Title(out teamName).Fill(72);
         teamName.Plain = true;
     }
 
-    public void SetupPlayer() => (teamLogo.Look, teamName.Text) = (UICharacterPortraitBody.PlayersLogo(), Game.instance.player.teamName);
+    public void SetupPlayer()
+    {
+        var card = CosmeticLooks.PlayersCard();
+        teamLogo.Setup(card);
+        teamName.Text = card.Name;
+    }
 }
 
 /// <summary>Where the player stands on the ladder; leads to all that there is to know about it.</summary>
