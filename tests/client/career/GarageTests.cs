@@ -391,7 +391,7 @@ public class GarageTests : InterfaceTest
         Press(page.fitButton);
         Assert.True(Until(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
         var after = Team.GetStat(CarStat.Reliability, 0);
-        Assert.Equal((after - before, $"{after}"), (gain, promised));
+        Assert.Equal((after - before, $"{after}%"), (gain, promised));
         Assert.Equal($"+{gain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
     }
 

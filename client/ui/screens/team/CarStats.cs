@@ -41,6 +41,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         Bar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
         Bar(ui, out pitTime, Texts.PitStop, "pit");
         ui.Space().Grow(3).As(out mLaterFigures);
+        reliability.isPercentage = fuelEfficiency.isPercentage = true;
     }
 
     private static void Bar<T>(Ui ui, out T bar, string text, string icon) where T : UICarStatBar, new()

@@ -352,7 +352,7 @@ public class UIFrontendDriverWidget : UIElement
         ui.Add(out reliability).AlongFoot(44, 48, 16, 16);
         ui.Put("Engine", out engineSprite).FootRight(16, 8, 56, 36);
         ui.Name(out topSpeed).Foot(16, 14, 120, 22);
-        reliability.Means(Texts.Reliability, "spanner");
+        reliability.Means(Texts.Reliability, "spanner").isPercentage = true;
         fullName.Plain = lastName.Plain = true;
     }
 
