@@ -96,7 +96,13 @@ public sealed class LiveGame : UIGame
     public override string PlayerId => Player.mPlayfabPlayerID;
 
     public override void NoteForCrashReports(string key, string value) => CrashReport.Note(key, value);
-    public override void ReloadIntoFrontend() => MultiplayerManager.GoToFrontend();
+
+    public override void ReloadIntoFrontend()
+    {
+        // From the menus it's a step, and whoever waits for a race keeps his place.
+        if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
+        else MultiplayerManager.GoToFrontend();
+    }
 
     /// <summary>What the traits of one of the player's cars add to a figure, and which ones they are.</summary>
     private static (float, string) WhatChanges(int car, CarStat stat)

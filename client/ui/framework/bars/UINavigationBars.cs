@@ -39,6 +39,7 @@ public sealed class UINavigationBars : UIElement
     public void OnStart()
     {
         menu.SetActive(false);
+        foreach (var opener in Node.Below<UINavBarMenuButton>()) opener.target = menu;
         foreach (var bar in AllBars) bar.SetActive(false);
         inputBlocker.SetActive(false);
         foreach (var rule in Node.Below<ActivateForGameState>()) rule.OnStart();
@@ -79,7 +80,6 @@ public sealed class UINavigationBars : UIElement
 
     public void SetupNavigationBars(NavigationBarSettings settings)
     {
-        menu.SetActive(settings.showMenu);
         if (settings.showTopBar) mActiveTopBar = settings.topBar;
         for (var bar = TopBar.Frontend; bar <= TopBar.PostRace; bar++) GetTopBar(bar)!.Node.SetActive(settings.showTopBar && bar == mActiveTopBar);
         if (settings.showTopBar) Active?.Setup(settings);

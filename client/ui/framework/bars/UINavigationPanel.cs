@@ -21,7 +21,7 @@ public sealed class UINavigationPanel : UIElement
             Team.Plain = true;
             panel.Space(8);
             preferencesButton = Entry(panel, Texts.Preferences, "settings", false);
-            mainMenuButton = Entry(panel, Texts.QuitRaceTitle, "home", false);
+            mainMenuButton = Entry(panel, Texts.MainMenu, "home", false);
             facebookButton = Entry(panel, Texts.FriendsPage, "friends", true);
             twitterButton = Entry(panel, Texts.NewsPage, "news", true);
             debugConsoleButton = Entry(panel, "Console", "edit", true);
@@ -65,6 +65,8 @@ public sealed class UINavigationPanel : UIElement
         twitterButton.SetActive(frontend && game.HasPage(InfoPage.News));
         debugConsoleButton.SetActive(false);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
+        // Most teams race under their player's name.
+        Team.SetActive(game.TeamName != game.PlayerName);
         if (game.IsActive && !frontend)
         {
             game.StopSound("ambienceCars");
@@ -89,8 +91,8 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.KeepRacing,
-            UIGame.Current.ReloadIntoFrontend, Texts.Leave, Texts.QuitRaceInfo, Texts.QuitRaceTitle);
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel,
+            UIGame.Current.ReloadIntoFrontend, Texts.Confirm, Texts.MainMenuInfo, Texts.MainMenu);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();

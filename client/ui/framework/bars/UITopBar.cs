@@ -13,7 +13,7 @@ public class UITopBar : UIBarBase
     public UIAssistant assistantButton;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject, menuButton;
 
     /// <summary>By currency: money, tokens, event currency, tournament tokens, instant research.</summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
@@ -105,6 +105,7 @@ public class UITopBar : UIBarBase
         Shortcut(row, "speed", out dataCenterObject);
         Shortcut(row, "chat", out chatWidget);
         Shortcut(row, "play", out replayKitButton);
+        Shortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
         // The way home stands in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
         row.Box().Size(0, 0).Loose().As(out replayKit);
@@ -179,6 +180,7 @@ public class UITopBar : UIBarBase
         var masters = game.SeriesId == 6;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
+        menuButton.SetActive(settings.showMenu);
         titleText.SetActive(settings.showTitle);
         titleText.Say(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.spokenOf);
         backgroundObject.SetActive(settings.showBackground);

@@ -80,7 +80,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnEnter()
     {
         var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings = frontend ? new() { showContinueButton = false, showMenu = false } : PostRace.Bars(title: true);
+        navBarSettings = frontend ? new() { showContinueButton = false, showMenu = true } : PostRace.Bars(title: true);
         base.OnEnter();
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
         // The week's end may have brought it up again after the event's.
