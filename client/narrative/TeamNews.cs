@@ -16,7 +16,7 @@ public static class TeamNews
     public static void AboutPart(Source source, PartType part, Action? then = null)
     {
         StringVariableParser.partType = (int)part;
-        Live.tweetManager.SendTweet(source, Engineer, then);
+        Live.tweetManager.SendTweet(source, null, then);
         StringVariableParser.partType = (int)PartType.Count;
     }
 
@@ -40,6 +40,4 @@ public static class TeamNews
         "DS27" => Source.TraitOpentoOffers,
         _ => Source.Count,
     };
-
-    private static IPerson? Engineer => Services.Current.Narrative.Engineer;
 }
