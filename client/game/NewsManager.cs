@@ -38,6 +38,7 @@ public sealed class NewsManager
     }
 
     private DateTime mLastReadNewsTimestamp;
+    private string? mFirstShown;
 
     public List<NewsItem> newsItems { get; } = [];
     public List<NewsItem> allNewsItems { get; } = [];
@@ -50,7 +51,8 @@ public sealed class NewsManager
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
     /// <param name="homeScreen">The player has asked for it.</param>
-    public void ShowNews(bool homeScreen)
+    /// <param name="first">The item that he has pressed; otherwise the newest comes first.</param>
+    public void ShowNews(bool homeScreen, NewsItem? first = null)
     {
         if (!homeScreen)
         {
@@ -62,6 +64,7 @@ public sealed class NewsManager
             }, _ => answered());
             return;
         }
+        mFirstShown = first?.Item.NewsId;
         TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => OnNewsFetchedHomescreenError());
     }
@@ -167,10 +170,10 @@ public sealed class NewsManager
         if (homeScreen) ShowAll();
     }
 
-    private static void ShowAll()
+    private void ShowAll()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true);
+        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
     }
 
     private static async Task<SKImage?> Download(Uri address)

@@ -51,7 +51,7 @@ public partial class HomeScreen : UIScreen
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.EnterFriends);
-        newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
+        newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true, Live.newsManager.Headline));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
         // At the top the ranks are what is left to climb.

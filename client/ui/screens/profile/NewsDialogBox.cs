@@ -44,11 +44,11 @@ public class NewsDialogBox : UIDialogBox
     }
 
     /// <param name="fromHome">All that there is; otherwise what is new.</param>
-    public bool Show(bool fromHome)
+    public bool Show(bool fromHome, int first = 0)
     {
         var news = Game.instance.newsManager;
         mNewsItems = fromHome ? news.allNewsItems : news.newsItems;
-        mCurrentNewsIndex = 0;
+        mCurrentNewsIndex = first;
         if (mNewsItems.Count == 0) return false;
         if (!fromHome) news.SetRead(mNewsItems[0].Item.Timestamp);
         buttonContainer.SetActive(mNewsItems.Count > 1);
