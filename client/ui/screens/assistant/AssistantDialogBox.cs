@@ -17,11 +17,11 @@ public sealed class AssistantDialogBox : UIDialogBox
         dialog.Content.Scroll(out _, list =>
         {
             (driverItems, driversObject) = Group(list, Texts.Drivers, 0, UIAssistant.Driver_End);
+            (gmaItems, gmaObject) = Group(list, Texts.Federation, UIAssistant.Driver_End, UIAssistant.GMA_End);
             (carItems, carObject) = Group(list, Texts.Car, UIAssistant.GMA_End, UIAssistant.Car_End);
             (staffItems, staffObject) = Group(list, Texts.Staff, UIAssistant.Car_End, UIAssistant.Staff_End);
-            (otherItems, otherObject) = Group(list, Texts.Factory, UIAssistant.CustomEngine_End, Count);
             (engineItems, engineObject) = Group(list, Texts.OrdersEngine, UIAssistant.Staff_End, UIAssistant.CustomEngine_End);
-            (gmaItems, gmaObject) = Group(list, Texts.Federation, UIAssistant.Driver_End, UIAssistant.GMA_End);
+            (otherItems, otherObject) = Group(list, Texts.FactoryAndSponsors, UIAssistant.CustomEngine_End, Count);
             list.Row(done =>
             {
                 done.Icon("check", 26, Ink.Good);
