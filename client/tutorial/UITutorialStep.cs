@@ -233,7 +233,7 @@ public class UITutorialStep : TutorialStep
         SetInteractable(true);
         SetGotitInteractable(!names && (options.Count == 0 || optionChoiceId >= 0));
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
-        UIGame.Current.PlaySound("screenTransition");
+        if (!IsSilent) UIGame.Current.PlaySound("screenTransition");
     }
 
     private void ShowTexts()
@@ -453,7 +453,7 @@ public class UITutorialStep : TutorialStep
 
     public override void Hide()
     {
-        UIGame.Current.PlaySound("tutorialClick");
+        if (!IsSilent) UIGame.Current.PlaySound("tutorialClick");
         base.Hide();
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
