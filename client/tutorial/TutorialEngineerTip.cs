@@ -22,6 +22,7 @@ public sealed class TutorialEngineerTip : Tooltip
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
+        ui.Node.Add<Animator>().DefaultState = "Enter";
         engineer = ui.Node.Add<UIEngineer>();
         ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
         engineer.portrait.body.picture.Crop = Crop.Bust;
@@ -45,7 +46,6 @@ public sealed class TutorialEngineerTip : Tooltip
         Setup();
         Place();
         engineer.SetupLeadEngineer();
-        Node.Rect.Fade = 1;
         tip.Say(UITutorialStep.KeyOf(_text));
         gotItButton.Interactable = false;
         Run(Later());

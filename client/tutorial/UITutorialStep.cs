@@ -33,6 +33,7 @@ public class UITutorialStep : TutorialStep
     private Label mConfirms = null!;
     private UIFormulaEPrincipal mRival = null!;
     private Graphic mArrow = null!;
+    private Animator mMoves = null!;
 
     public CompletionMethod completionMethod { get; private set; }
 
@@ -116,8 +117,10 @@ public class UITutorialStep : TutorialStep
                     foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirms);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
+            panel.Add(out mRival).Hidden();
         }, "Panel").As(out mPanel);
-        ui.Add(out mRival).Hidden();
+        mMoves = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, Motions.Leave).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
+        mMoves.DefaultState = "Enter";
         ui.Put("Arrow", out mArrow);
         mArrow.CatchesTouches = false;
         mArrow.Painter = static (canvas, rect) =>
@@ -225,6 +228,7 @@ public class UITutorialStep : TutorialStep
             Input.Focus = teamName;
         }
         mPanel.SetActive(mBodyLocID.Length > 0);
+        mMoves.SetBool(AnimationHashes.RunOutroAnim, false);
         mRival.SetActive(mRow.Rival);
         mConfirms.Say(mRow.Confirm.Length > 0 ? KeyOf(mRow.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
@@ -286,7 +290,7 @@ public class UITutorialStep : TutorialStep
         {
             var y = Edge + (canvas.Y - height - 2 * Edge) * mRow.Height;
             mPanel.Rect.TopLeft(mRow.Aside ? canvas.X - Width - Edge : (canvas.X - Width) / 2, y, Width, height);
-            mRival.Node.Rect.TopLeft((canvas.X + Width) / 2 - 300, y + height + 8, 300, 72);
+            mRival.Node.Rect.TopLeft(Width - 300, height + 8, 300, 72);
             return;
         }
         var place = mPlaced = mask.highlightImage.Place();
@@ -454,7 +458,14 @@ public class UITutorialStep : TutorialStep
     public override void Hide()
     {
         if (!IsSilent) UIGame.Current.PlaySound("tutorialClick");
-        base.Hide();
+        if (mIsLaidOut && mPanel.Active)
+        {
+            // Its words are still leaving when the page can be used again.
+            OnHidden();
+            foreach (var child in Node.Children) child.SetActive(child == mPanel);
+            mMoves.SetBool(AnimationHashes.RunOutroAnim, true);
+        }
+        else base.Hide();
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
