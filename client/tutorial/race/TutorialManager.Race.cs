@@ -33,8 +33,9 @@ public sealed partial class TutorialManager
         return null;
     }
 
-    /// <summary>The guided race that comes next, by its place in the trial's calendar.</summary>
-    public int nextTrialRace => Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
+    /// <summary>The guided race that comes next, by its place in the trial's calendar; on the way into one still that one.</summary>
+    public int nextTrialRace => Run.stateManager.isChangingState ? Run.player.playerChampionshipData.raceIndex
+        : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
     /// <summary>Into the guided race that the championship's race index names.</summary>
     public void LoadTutorialRace()
