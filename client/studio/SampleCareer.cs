@@ -65,6 +65,7 @@ public static class SampleCareer
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
         SampleShop.RaceTournament();
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
+        Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
         // One that lends teams fills both of its pages, whatever day it is.
         Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();

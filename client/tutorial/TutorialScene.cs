@@ -13,7 +13,7 @@ public static class TutorialScene
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
         var folder = World.Current.Options.ContentFolder!;
         var (steps, tips) = (AuthoredTutorialStep.ReadAll(folder), AuthoredTip.ReadAll(folder));
-        foreach (var page in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)))
+        foreach (var page in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
         {
             var screen = new Node(page, root);
             screen.Rect.Fill();
@@ -29,6 +29,7 @@ public static class TutorialScene
                 step.Setup(row);
             }
             if (tips.Find(tip => tip.Screen == page) is { } advice) Ui.Make<TutorialEngineerTip>(screen).Setup(advice);
+            if (page == nameof(UIScreenType.HQProjectsScreen)) Ui.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
             if (page == nameof(UIScreenType.SessionHUD))
                 for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
                     Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;

@@ -83,6 +83,7 @@ public sealed class TutorialScreen : Component
     {
         if (!Node.ActiveSelf) return;
         // Steps that are done close by themselves; whatever else is on this page would stand before the next one.
+        fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)
             if (!step.IsClosing) step.SetActive(false);

@@ -1,8 +1,9 @@
-/// <summary>Says at the first visit what a page is about, in three lines that come one after the other.</summary>
+/// <summary>Says at the first visit what a page is about, in lines that come one after the other. More than three are read in stages.</summary>
 public abstract class PageIntroduction : FullScreenTooltip
 {
     private const string Comes = "Introduction";
-    private const float ComesIn = 1.5f, GoesIn = .2f;
+    private const float ComesIn = 1.5f, GoesIn = .2f, LineHigh = 50, Gap = 12;
+    private const int Together = 3;
 
     /// <param name="number">Under which it is remembered that it was read.</param>
     protected void Say(Ui ui, int number, Action<Ui> sign, string title, params (string Icon, string Text)[] lines)
@@ -15,18 +16,15 @@ public abstract class PageIntroduction : FullScreenTooltip
         {
             words.Row(sign).Tall(40);
             words.Title(title);
-            foreach (var (icon, text) in lines)
+            if (lines.Length <= Together) Lines(words);
+            else
             {
-                words.Row(line =>
-                {
-                    line.Icon(icon, 24, Ink.Soft);
-                    line.Body(text, Ink.Bone).Grow();
-                }, 16).Tall(50).As(out var row);
-                read.Add(row);
+                words.Scroll(out var view, Lines, Gap).Tall(Together * (LineHigh + Gap) - Gap);
+                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. read.Where((_, i) => i % Together == 0)] });
             }
             words.Space(4);
             words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
-        }, 12).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
+        }, Gap).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
         animator.DefaultState = Comes;
         animator.Add(Comes, new Motion(ComesIn, (node, t) =>
@@ -35,6 +33,19 @@ public abstract class PageIntroduction : FullScreenTooltip
             for (var i = 0; i < read.Count; i++) read[i].Rect.Fade = Math.Clamp(t * (read.Count + 1) - i - 1, 0, 1);
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(GoesIn, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
+
+        void Lines(Ui column)
+        {
+            foreach (var (icon, text) in lines)
+            {
+                column.Row(line =>
+                {
+                    line.Icon(icon, 24, Ink.Soft);
+                    line.Body(text, Ink.Bone).Grow();
+                }, 16).Tall(LineHigh).As(out var row);
+                read.Add(row);
+            }
+        }
     }
 
     /// <summary>Whenever its page is entered.</summary>
