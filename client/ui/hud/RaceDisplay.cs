@@ -10,7 +10,8 @@ public static class RaceDisplay
         set => Services.Current.ShownRace = value;
     }
 
-    public static IRaceView? Race => Shown ?? (Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Game.instance.sessionManager.view : null);
+    /// <summary>A match has its cars on the grid before its flag is told.</summary>
+    public static IRaceView? Race => Shown ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame in which the race could be watched: none while it stands still behind its menu or a lesson.</summary>
     public static float Passed => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;

@@ -46,7 +46,6 @@ public class SessionHUD : UIScreen, IGridLights
     private Node mControl = null!, mFeed = null!, mButtons = null!;
     private float mAmbienceVolume, mStoppedFor;
     private int mLap;
-    private bool mWaitsForRace;
 
     protected override void Layout(Ui ui)
     {
@@ -149,28 +148,13 @@ public class SessionHUD : UIScreen, IGridLights
         mButtons.SetActive(IsFreeToLook);
         chat.SetActive(ChatWidget.IsOpen);
         SetFullScreenAnimationState(FullScreenAnimationState.None);
-        mWaitsForRace = RaceDisplay.Race == null;
-        if (!mWaitsForRace) EnterRace();
-        ShowRace(!mWaitsForRace);
-    }
-
-    /// <summary>A match tells of its race only when the lights go out.</summary>
-    private void EnterRace()
-    {
+        SetStandingsAndWeatherVisible(true);
         foreach (var widget in eventWidgets) widget.OnEnter();
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var console in sessionDriverWidgets) console.OnEnter();
         mLap = RaceDisplay.Race?.Lap ?? 0;
         newWeatherWidget.Setup();
-    }
-
-    private void ShowRace(bool shown)
-    {
-        SetStandingsAndWeatherVisible(shown);
-        // Before that nobody can tell which cars are the player's.
-        ToggleDriverButton.Interactable = shown;
-        foreach (var part in new[] { driverStandingsWidget.Node.Parent!, header.Node, mFeed, mControl, followedCar.Node }.Concat(sessionDriverWidgets.Select(static console => console.Node))) part.Rect.Fade = shown ? 1 : 0;
     }
 
     /// <summary>Whoever has no championship yet is being shown round.</summary>
@@ -194,12 +178,6 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        if (mWaitsForRace)
-        {
-            mWaitsForRace = false;
-            EnterRace();
-            ShowRace(true);
-        }
         UpdateAmbience();
         var covered = MultiplayerGame.instance.cut.Cover;
         cover.SetActive(covered > 0);

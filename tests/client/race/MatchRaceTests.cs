@@ -64,10 +64,12 @@ public class MatchRaceTests
         run.Press(run.At<RivalScreen>().backButton);
         Look();
 
-        // Until then no other car can be looked at.
+        // On the grid the race is there already: who stands where, and the player's other car.
         var other = run.At<SessionHUD>().ToggleDriverButton;
-        Assert.False(other.Interactable);
-        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState) && other.Interactable);
+        var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowed);
+        run.Press(other);
+        run.Until(() => !car.IsFollowed);
+        Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
 
         void Look() => run.Press(run.At<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
     }
