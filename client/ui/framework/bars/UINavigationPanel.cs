@@ -7,6 +7,10 @@ public sealed class UINavigationPanel : UIElement
     public Animator animator;
     public UINavPanelButton[] allButtons;
 
+    /// <summary>The entries that are shown come one after the other.</summary>
+    private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.Frames(7 + 2 * place, Ease.Linear,
+        (node, t) => Motions.Enter.Pose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
+
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
@@ -64,6 +68,7 @@ public sealed class UINavigationPanel : UIElement
         facebookButton.SetActive(frontend && game.HasPage(InfoPage.Friends));
         twitterButton.SetActive(frontend && game.HasPage(InfoPage.News));
         debugConsoleButton.SetActive(false);
+        foreach (var (place, button) in allButtons.Where(static button => button.Node.ActiveSelf).Index()) button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
         // Most teams race under their player's name.
         Team.SetActive(game.TeamName != game.PlayerName);
@@ -104,6 +109,13 @@ public sealed class UINavigationPanel : UIElement
 public sealed class UINavPanelButton : Component
 {
     public bool onlyOnInFrontend = true;
+
+    public void Setup(Motion controller)
+    {
+        var animator = Node.GetOrAdd<Animator>().Add("Enter", controller);
+        animator.DefaultState = "Enter";
+        animator.Play("Enter");
+    }
 }
 
 /// <summary>A toggle that stands for a screen: on while it is shown, and leading there.</summary>
