@@ -15,9 +15,6 @@ public sealed class UICurrencyPopWidget : UIElement
     private bool mUpdating, mEventRecieved = true;
     private Action? mPopCompleteAction;
 
-    /// <summary>A reward pop-up that shows a wallet of its own counts instead of the bar; answers whether it did.</summary>
-    public static Func<CurrencyType, int, bool> CountElsewhere { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => false;
-
     protected override void Layout(Ui ui)
     {
         ui.Text(out currencyAmount, "", Cut.NameL, align: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
@@ -79,11 +76,8 @@ public sealed class UICurrencyPopWidget : UIElement
         CanvasParticles.FirstArrival.Remove(DoCountDown);
         CanvasParticles.FirstArrival.Add(DoCountDown);
         var bars = UIManager.instance.navigationBars;
-        if (!CountElsewhere(mCurrencyType, mAmount))
-        {
-            int Of(CurrencyType currency) => mCurrencyType == currency ? mAmount : 0;
-            bars.AnimateFinanceWidgets(Of(CurrencyType.Money), Of(CurrencyType.Tokens), Of(CurrencyType.TournamentTokens), Of(CurrencyType.InstantResearchTokens), 0, 0, null, false);
-        }
+        int Of(CurrencyType currency) => mCurrencyType == currency ? mAmount : 0;
+        bars.AnimateFinanceWidgets(Of(CurrencyType.Money), Of(CurrencyType.Tokens), Of(CurrencyType.TournamentTokens), Of(CurrencyType.InstantResearchTokens), 0, 0, null, false);
         if (target == null) bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint);
         else bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint, target);
         UIGame.Current.PlaySound("rewardingJingle");
