@@ -24,7 +24,7 @@ public class SeriesSelectScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.CareerLadder;
-        navBarSettings = new() { showContinueButton = false };
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         SeriesSelectScreenSeries[] tiers = [];
         page.Ui.ScrollRow(out scrollRect, row => tiers = row.Many<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
