@@ -100,7 +100,7 @@ public sealed class SeasonPassManager
         return SeasonPassRules.IsReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
     }
 
-    public bool HasUnclaimedReward => IsOpen && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
+    public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
         GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
     /// <param name="done">Told once what came of it, with what was paid.</param>
