@@ -34,6 +34,11 @@ public class StandingsDriverDialogBox : UIDialogBox
             head.Column(names =>
             {
                 names.Title(out driver.fullName).Shrinks(22);
+                names.Row(origin =>
+                {
+                    origin.Flag(out driver.flag, 22);
+                    origin.Words(out driver.rarity);
+                }, 8);
             }, 4, Align.Centre).Grow();
         }, 16).Tall(96);
         driver.fullName.Plain = true;
@@ -49,6 +54,7 @@ public class StandingsDriverDialogBox : UIDialogBox
             rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
             carPerformance = [performance];
         });
+        UIEditDeckDriverStatBar.LayAll(dialog.Content, out driver.driverStats, 3).Tall(84);
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
         {
