@@ -283,6 +283,7 @@ public class SessionHUDStrategyEntry : UIElement
             driverStrategy[i].title.Node.Parent!.Rect.Fill(58, 0, 6);
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (Cut.NameS, true);
             driverStrategy[i].description.Node.Rect.Fill();
+            driverStrategy[i].tip.SetActive(false);
         }
     }, 6).Fill(12, 0, 12);
 

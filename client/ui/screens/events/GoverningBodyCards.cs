@@ -86,6 +86,8 @@ public class UITier7BannedStrategy : UIStrategy
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
         playerName.Plain = true;
+        // What it does takes both lines here.
+        tip.SetActive(false);
         description.Wrap = true;
         description.Node.Rect.Fill();
         ui.Icon("flag", 28, Ink.Soft).Right(16, 19, 28, 28).As(out var own);

@@ -4,8 +4,7 @@ using BanType = GmaManager.BanType;
 /// <summary>The face of a strategy: a picture, its name, what it does, and for how long it is banned.</summary>
 public class UIStrategy : UIElement
 {
-    public Label title, description;
-    [NotBuilt("Only where strategies are compared is there room for it.")] public Label? tip;
+    public Label title, description, tip;
     public StrategyPicture image;
     public Node[] bannedObjects = [];
     [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
@@ -28,6 +27,7 @@ public class UIStrategy : UIElement
         {
             words.Name(out title);
             words.Small(out description);
+            words.Small(out tip, "", Ink.Faint);
         }, 0, Align.Centre).Fill(108, 0, 16);
         Ban(ui).Right(8, 8, 86, 24);
     }
@@ -60,7 +60,7 @@ public class UIStrategy : UIElement
     {
         title?.Say(trait.name);
         description.Text = Localisation.Localise(trait.cardDescription);
-        tip?.Say(trait.tip);
+        tip.Say(trait.tip);
         if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
     }
 
