@@ -97,7 +97,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
-        GameUtility.SetActive(viewEnginesButton, !IsBanning);
+        // On the way back to the calendar the bar has a button of its own there.
+        viewEnginesButton.Node.Parent!.Rect.BottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
         collected.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
