@@ -86,14 +86,14 @@ public class WeatherLapForecast : UIElement
 /// </summary>
 public class NewWeatherForecastWidget : UIElement
 {
-    private const float UPDATE_TIME_INTERVAL = 1;
+    private const float UPDATE_TIME_INTERVAL = 1, End = 18;
 
     public List<WeatherLapForecast> lapForecasts = [];
     public ScrollView lapScroll;
     public UIWeatherIcon weatherIcon;
     public Label waterOnTrack;
     public UITyreIcon[] tyres = [];
-    public Node graph, waterWarning;
+    public Node graph, waterWarning, lapEndWidget;
     public Node[] driverWarnings = new Node[2];
     public Label[] driverNames = new Label[2], driverWarningTimeLosses = new Label[2];
 
@@ -117,7 +117,7 @@ public class NewWeatherForecastWidget : UIElement
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 4, 76, 2);
+            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, Ink.Soft).Middle(14, 14, 0, -6)).Wide(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<Clip>()!.Reach = default;
             box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
@@ -164,6 +164,7 @@ public class NewWeatherForecastWidget : UIElement
             lapForecasts[i].SetActive(i < race.LapCount);
             if (i < race.LapCount) lapForecasts[i].Setup(race, i);
         }
+        lapEndWidget.MoveToFront();
         Show(mHasOpened);
         UpdateWrongTyres();
         SetRecommendedTyre(race);
@@ -244,10 +245,10 @@ public class NewWeatherForecastWidget : UIElement
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
         // A short race fills the graph too.
         mWidth = lapScroll.Node.Rect.Width;
-        var wide = Math.Max(WeatherLapForecast.Wide, mWidth / race.LapCount);
+        var wide = Math.Max(WeatherLapForecast.Wide, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = wide;
         var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * wide;
-        var room = Math.Max(1, race.LapCount * wide - mWidth);
+        var room = Math.Max(1, race.LapCount * wide + End - mWidth);
         (mFrom, mTo, mWay) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
         mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * room, 2, 14);
         SetRecommendedTyre(race);
