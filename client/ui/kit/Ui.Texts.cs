@@ -106,9 +106,14 @@ public sealed class ShrinkingText : Component
     protected override void OnLateFrame()
     {
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
-        (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
-        if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
+        if (KeepsRoom)
+        {
+            Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
+            // It still has the width of the words before it: for a moment it would stand there too small.
+            if (_label.Truncated) _label.Node.Rect.Rebuild();
+        }
+        (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
         {
             size -= size > 20 ? 4 : 2;
