@@ -245,15 +245,19 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Keys ----
 
-    /// <summary>Closes what is open, unread words from the pit wall too, and otherwise opens the menu.</summary>
+    /// <summary>Closes all that is open, unread words from the pit wall too, and otherwise opens the menu.</summary>
     public override bool OnBackKey()
     {
         if (RaceDisplay.IsTutorial) return true;
+        // What waits behind a planned stop hasn't been seen yet.
+        var words = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.ActiveSelf).ToArray();
         if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
-        else if (driverPanelManager.isDeciding) driverPanelManager.CloseAll();
-        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.isShown).ToArray() is { Length: > 0 } words)
+        else if (!driverPanelManager.isDeciding && words.Length == 0) optionsMenu.Show();
+        else
+        {
+            driverPanelManager.CloseAll();
             foreach (var message in words) message.OnCloseButton();
-        else optionsMenu.Show();
+        }
         return true;
     }
 
