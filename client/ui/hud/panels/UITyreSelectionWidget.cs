@@ -200,6 +200,8 @@ public class UITyreEntry : UIElement
     {
         Setup(car.Tyres, car);
         tyreSetName.Say(Texts.FittedTyres);
+        // What they were made for counts for a new set.
+        waterLevelContainer.SetActive(false);
         mWornBy = car;
         Follow(car);
     }
