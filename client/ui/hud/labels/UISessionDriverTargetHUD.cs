@@ -233,7 +233,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public Graphic backing;
     public Label positionLabel, driverNameLabel, gapLabel;
     public UITyreWearIcon tyres;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     private ICarView? mVehicle;
     private int mPosition = -1;
     private float mNameEnd;
@@ -248,8 +248,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         backing.CatchesTouches = false;
         backing.Painter = Paint;
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
-        ui.Put("Logo", out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
-        teamLogo.CatchesTouches = false;
+        ui.Add(out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
+        teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
         ui.Text(out driverNameLabel, "", Cut.NameS).At(NameAt, 0, LongestName, Height);
         ui.Text(out gapLabel, "", Cut.LiveS, Ink.Soft).At(0, 0, 60, Height);
         ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
@@ -282,7 +282,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         if (car != mVehicle)
         {
             (Alpha, mPosition, mVehicle) = (0, -1, car);
-            teamLogo.Look = TeamSigns.LogoOf(car);
+            teamLogo.Setup(car);
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
