@@ -19,9 +19,13 @@ public partial class HomeScreen
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        page.Ui.Icon(out var crown, "crown", 18).At(14, 54, 18, 18);
-        crown.Color = Theme.Gold;
-        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [crown.Node];
+        // On a ground of its own: the member's frame runs below it.
+        page.Ui.Box(plate =>
+        {
+            plate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
+            crown.Color = Theme.Gold;
+        }).On(Surface.Well).At(14, 56, 22, 22).As(out var member);
+        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [member];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
         page.Shortcuts(row =>
