@@ -32,9 +32,6 @@ public sealed class NewsManager
         /// <summary>In the player's language.</summary>
         public string Title => NewsWords.Say(Item.Title, body);
         public string Text => NewsWords.Say(body.Body, body);
-
-        /// <summary>Where the player can do something about it.</summary>
-        public (UIScreenType Screen, string Name)? Page => NewsWords.PageOf(Item.Title);
     }
 
     private DateTime mLastReadNewsTimestamp;
@@ -75,7 +72,7 @@ public sealed class NewsManager
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
         // The week's event has a line of its own.
-        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item is { Page: not (UIScreenType.EventsScreen, _) });
+        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
         HeadlineChanged?.Invoke();
     }
 
@@ -199,18 +196,6 @@ public static class NewsWords
             (words.ElementAtOrDefault(0) ?? "", words.ElementAtOrDefault(1) ?? "", body.Number);
         return Localisation.WordsOf(text);
     }
-
-    public static (UIScreenType, string)? PageOf(string title) => Array.Find(Enum.GetValues<NewsTopic>(), topic => NewsTexts.Title(topic) == title) switch
-    {
-        NewsTopic.Vote => (UIScreenType.GMAOverviewScreen, Texts.VoteTab),
-        NewsTopic.Ban or NewsTopic.TopTierBans => (UIScreenType.DriverStrategyOptionsScreen, Texts.Strategy),
-        NewsTopic.WeeksWinner => (UIScreenType.LeaderboardScreen, Texts.Leaderboard),
-        NewsTopic.TournamentBegins or NewsTopic.TournamentEnds => (UIScreenType.MastersEventScreen, Texts.Tournament),
-        NewsTopic.TournamentGoods => (UIScreenType.MastersStoreScreen, Texts.Store),
-        NewsTopic.EventBegins => (UIScreenType.EventsScreen, Texts.Event),
-        NewsTopic.PassBegins or NewsTopic.PassEnds => (UIScreenType.SeasonPassScreen, Texts.SeasonPassSource),
-        _ => null,
-    };
 
     private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch
     {

@@ -2,12 +2,11 @@
 public class NewsDialogBox : UIDialogBox
 {
     public UINewsEntry newsEntry;
-    public Button nextBtn, prevBtn, openURLButton, pageButton;
+    public Button nextBtn, prevBtn, openURLButton;
     public Node buttonContainer, openURLContainer, imageContainer;
     public Label numberOfNewsItems, openURLButtonText;
     public Image image;
 
-    private Label mPage = null!;
     private int mCurrentNewsIndex;
     private List<NewsManager.NewsItem> mNewsItems = [];
 
@@ -28,7 +27,6 @@ public class NewsDialogBox : UIDialogBox
             }, 4).Wide(148).Tall(48).As(out buttonContainer);
             foot.Space();
             foot.Button(out openURLButton, "", "forward").Label(out openURLButtonText).As(out openURLContainer);
-            foot.Button(out pageButton, " ", "forward").Label(out mPage);
             foot.Button(out var close, Texts.Close).AtLeast(120);
             backButtons = [close];
         }, 8).AlongFoot(48, 24, 24, 24).Loose();
@@ -40,7 +38,6 @@ public class NewsDialogBox : UIDialogBox
         nextBtn.Clicked.Wire(() => Turn(1));
         prevBtn.Clicked.Wire(() => Turn(-1));
         openURLButton.Clicked.Wire(OnOpenURL);
-        pageButton.Clicked.Wire(OnPage);
     }
 
     /// <param name="fromHome">All that there is; otherwise what is new.</param>
@@ -71,18 +68,8 @@ public class NewsDialogBox : UIDialogBox
         nextBtn.Interactable = mCurrentNewsIndex + 1 < mNewsItems.Count;
         openURLContainer.SetActive(Current.OpenUrl != null);
         if (Current.OpenUrl is { } link) openURLButtonText.Say(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
-        var page = Current.OpenUrl == null ? Current.Page : null;
-        pageButton.SetActive(page != null);
-        if (page != null) mPage.Say(page.Value.Name);
         imageContainer.SetActive(Current.Image != null);
         image.Sprite = Current.Image;
-    }
-
-    private void OnPage()
-    {
-        if (Current.Page is not { } page) return;
-        Hide();
-        UIManager.instance.ChangeScreen(page.Screen);
     }
 
     /// <summary>Nobody leaves the game without knowing where to.</summary>
