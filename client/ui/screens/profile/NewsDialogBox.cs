@@ -72,17 +72,11 @@ public class NewsDialogBox : UIDialogBox
         image.Sprite = Current.Image;
     }
 
-    /// <summary>Nobody leaves the game without knowing where to.</summary>
     private void OnOpenURL()
     {
-        var item = Current;
-        if (item.OpenUrl is not { } link) return;
-        StringVariableParser.stringValue1 = link.URL;
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, Texts.Cancel, () =>
-        {
-            if (item.Notification is { } later) AppNotifications.StoreNewsNotification(later);
-            Platform.OpenPage(link.URL);
-        }, Texts.NewsOpenPage, Localisation.Localise(Texts.NewsOpenLinkInfo), Texts.NewsOpenLinkTitle);
+        if (Current.OpenUrl is not { } link) return;
+        if (Current.Notification is { } later) AppNotifications.StoreNewsNotification(later);
+        Platform.OpenPage(link.URL);
     }
 
     public override void OnBackButton()
