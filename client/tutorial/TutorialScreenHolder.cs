@@ -31,7 +31,10 @@ public sealed class TutorialScreenHolder : Component
     protected override void OnFrame()
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
-        canvas.Enabled = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        var free = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        // Advice that a dialog has kept back comes when that is closed.
+        if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
+        canvas.Enabled = free;
     }
 
     public void RegisterWithManager()
