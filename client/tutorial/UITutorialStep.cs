@@ -387,7 +387,9 @@ public class UITutorialStep : TutorialStep
         if (completionMethod == CompletionMethod.UserInputOrWait) WaitForPart();
 
         mTimeShowing += Clock.RealDelta;
-        var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !tutorialToggleHolder.Node.ActiveSelf && !mRow.Free;
+        // A press beside an answer may be meant for another one.
+        var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !mRow.Free
+            && !(tutorialToggleHolder.Node.ActiveSelf && mPanel.Rect.Contains(Input.Pointer));
         if (!anywhere || mIsClosing || mTimeShowing <= Live.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
         mTimeShowing = 0;
         OnTutorialComplete();
