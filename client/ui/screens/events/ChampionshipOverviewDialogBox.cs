@@ -47,7 +47,8 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             facts.Bar(out championship.pointsSlider, 8);
             facts.Space(4);
             facts.Fact(out championship.firstPlaceReward, Texts.FirstPlace);
-            facts.Fact(out championship.promotionBonus, Texts.PromotionBonus);
+            facts.Fact(out championship.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+            championship.careerProgressionObject = [bonus];
             facts.Fact(out championship.difficulty, Texts.Difficulty);
         }, 8).As(out var figures);
         dialog.Content.Add(out tournament).As(out var rules);

@@ -30,7 +30,8 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
             {
                 prizes.Fact(out card.firstPlaceReward, Texts.FirstPlace);
                 prizes.Fact(out card.raceFee, Texts.EntryFee);
-                prizes.Fact(out card.promotionBonus, Texts.PromotionBonus);
+                prizes.Fact(out card.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+                card.careerProgressionObject = [bonus];
                 prizes.Fact(out card.difficulty, Texts.Difficulty);
             }, 6).Grow();
             columns.Column(rules =>
