@@ -11,6 +11,7 @@ public sealed partial class GmaManager
     private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
     private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
     private int mProfilesToLoad;
+    private Action? mAnswered;
 
     /// <summary>Counting votes holds nothing up.</summary>
     public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
@@ -19,6 +20,8 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         if (type != FetchType.VoteCounts && !IsFetchingData && OpenPage != null) TalkingToPlayfabDialogBox.ShowModal();
+        // A new ban is told before the day's present.
+        if (type != FetchType.VoteCounts) mAnswered ??= Run.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -101,6 +104,8 @@ public sealed partial class GmaManager
         (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
         if (type == FetchType.VoteCounts || IsFetchingData) return;
         AttemptToShowNewBanNotification();
+        mAnswered?.Invoke();
+        mAnswered = null;
         if (OpenPage is not { } page) return;
         TalkingToPlayfabDialogBox.HideModal();
         page.Refresh();
