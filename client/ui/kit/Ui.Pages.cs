@@ -333,9 +333,7 @@ public sealed class FormRows(Ui column)
 
     public Placed Row(string text, Action<Ui> control, string? hint = null)
     {
-        if (_any) column.Line();
-        _any = true;
-        return column.Row(row =>
+        var placed = column.Row(row =>
         {
             row.Column(words =>
             {
@@ -344,6 +342,10 @@ public sealed class FormRows(Ui column)
             }, 0).Grow();
             control(row);
         }, 16).Tall(64);
+        // A row that is hidden takes its line along.
+        if (_any) new Ui(placed.Node).Line().Along(1).Loose();
+        _any = true;
+        return placed;
     }
 
     public Placed Switch(out Toggle toggle, string text, string? hint = null)
