@@ -91,6 +91,8 @@ public class UIDriverPanel : Component
     {
         mCarID = carIndex;
         SetActive(true);
+        // Words are fitted to their places: without these they would stand there too small for a moment.
+        Node.Rect.Rebuild();
         UIGame.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
