@@ -279,8 +279,7 @@ public class SessionHUDStrategyEntry : UIElement
             rows.Add(out driverStrategy[i]);
 
             // The board is narrower than a page.
-            driverStrategy[i].image.Node.Rect.AlongLeft(48);
-            driverStrategy[i].title.Node.Parent!.Rect.Fill(58, 0, 6);
+            driverStrategy[i].Narrow();
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (Cut.NameS, true);
             driverStrategy[i].description.Node.Rect.Fill();
             driverStrategy[i].tip.SetActive(false);

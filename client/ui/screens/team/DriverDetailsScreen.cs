@@ -179,6 +179,8 @@ public class DriverDetailsScreen : UIScreen
                 list.Add(out modifiers);
             }, 0).Grow();
             lower.Add(out strategy);
+            strategy.Narrow();
+            new Placed(strategy.description.Node).Shrinks(10);
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);

@@ -27,9 +27,16 @@ public class UIStrategy : UIElement
         {
             words.Name(out title);
             words.Small(out description);
-            words.Small(out tip, "", Ink.Faint);
+            words.Small(out tip, "", Ink.Faint).Shrinks(10);
         }, 0, Align.Centre).Fill(108, 0, 16);
         Ban(ui).Right(8, 8, 86, 24);
+    }
+
+    /// <summary>Beside a small picture there is room for the words.</summary>
+    public void Narrow()
+    {
+        image.Node.Rect.AlongLeft(48);
+        title.Node.Parent!.Rect.Fill(58, 0, 6);
     }
 
     /// <summary>A stamp that shows while the strategy is banned.</summary>
