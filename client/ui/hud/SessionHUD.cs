@@ -128,7 +128,7 @@ public class SessionHUD : UIScreen, IGridLights
         panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
+        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
             .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => UIGame.Current.Continue());
