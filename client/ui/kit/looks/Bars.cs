@@ -66,6 +66,9 @@ public sealed class Segments : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
     public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>Pieces before this one stay empty: a row of pips can say where in it one stands.</summary>
+    public int First { get; set { if (field != value) { field = value; Repaint(); } } }
+
     /// <summary>Clear on a card that turns to bone when it is chosen: a dark one would look like the filled part.</summary>
     public SKColor Groove { get; set; } = Theme.Groove;
 
@@ -80,7 +83,7 @@ public sealed class Segments : Graphic
         for (var i = 0; i < Count; i++)
         {
             using var piece = Shapes.LeanBox(Shapes.At(i * (width + gap) + (Pips ? 2 : 0), rect.MidY - height / 2, width, height), 1);
-            canvas.Fill(piece, i < Filled ? Color : Pips ? Color.Alpha(.17f) : Groove);
+            canvas.Fill(piece, i >= First && i < Filled ? Color : Pips ? Color.Alpha(.17f) : Groove);
         }
     }
 }

@@ -63,7 +63,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         engineTitle.Color = fitted ? Theme.Good : Theme.Bone2;
         engineName.Text = EngineLooks.NameOf(shown);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shown.performance}", $"{shown.reliability}%", $"{shown.fuelEfficiency}%");
-        pips.Filled = mSelectedIndex + 1;
+        (pips.First, pips.Filled) = (mSelectedIndex, mSelectedIndex + 1);
         Shown?.Invoke(shown);
     }
 }
