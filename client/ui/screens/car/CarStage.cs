@@ -45,6 +45,14 @@ public class CarStage : CarRenderWidget
         if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
     }
 
+    /// <summary>Cars and liveries are chosen at home, wherever the team races now.</summary>
+    public void OpenAtFactory(LiveryPropertiesEntry? livery)
+    {
+        Open(livery);
+        Cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        Cars.carDisplay?.SetWeather(0);
+    }
+
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;

@@ -35,9 +35,7 @@ public sealed class DressingRoom : UIElement
 
     public void Open(LiveryPropertiesEntry livery)
     {
-        stage.Open(livery);
-        CarRenderManager.instance.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
-        CarRenderManager.instance.carDisplay?.SetWeather(0);
+        stage.OpenAtFactory(livery);
         Name(livery);
     }
 

@@ -124,7 +124,7 @@ public class GarageScreen : UIScreen
         base.OnEnter();
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
-        stage.Open(Cars.GetLivery(PlayerLivery));
+        stage.OpenAtFactory(Cars.GetLivery(PlayerLivery));
         stage.ShowSigns(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
         Run(SelectDefault());
     }
