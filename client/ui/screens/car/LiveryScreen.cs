@@ -102,17 +102,18 @@ public class LiveryScreen : UIScreen
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
-        if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
-        else
-        {
-            mMode = Mode.Preview;
-            vehicle.SortLiveriesByAlwaysShow();
-        }
+        if (!InventoryManager.IsVehicleOwned(vehicle.id)) mMode = Mode.Preview;
         mSelectedLivery ??= WornOf(LiveriesOf(vehicle));
         room.Open(mSelectedLivery);
     }
 
-    private List<LiveryPropertiesEntry> LiveriesOf(VehicleData vehicle) => vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
+    private List<LiveryPropertiesEntry> LiveriesOf(VehicleData vehicle)
+    {
+        if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
+        else vehicle.SortLiveriesByAlwaysShow();
+        return vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
+    }
+
     private static LiveryPropertiesEntry WornOf(List<LiveryPropertiesEntry> liveries) => liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
 
     public override void Refresh()
@@ -122,6 +123,7 @@ public class LiveryScreen : UIScreen
         if (mSelectedVehicleData is not { } vehicle || mSelectedLivery is not { } chosen) return;
         var liveries = LiveriesOf(vehicle);
         var worn = WornOf(liveries);
+        var place = variantEntries.FindIndex(entry => entry.GetLivery() == chosen);
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
         {
@@ -132,6 +134,8 @@ public class LiveryScreen : UIScreen
                 variantEntries[i].Populate(liveries[i], liveries[i] == worn, liveries[i] == chosen);
             }
         }
+        // What has been bought here has moved to the player's other ones.
+        if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
         if (mMode == Mode.Preview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else
         {
@@ -211,5 +215,5 @@ public class LiveryScreen : UIScreen
         foreach (var entry in variantEntries) entry.carRender.Release();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => mSelectedLivery = null;
+    public override void OnExit(UIScreen? inNextScreen) => (mSelectedLivery, mPreviewLiveries) = (null, null);
 }
