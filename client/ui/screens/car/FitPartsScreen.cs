@@ -158,6 +158,7 @@ public class FitPartsScreen : UIScreen
         mSwapped = !mSwapped;
         Parts.carParts.SwapParts((int)mPartType);
         Refresh();
+        foreach (var car in cars) car.moves.Play("Swap");
     }
 
     private void Settle()
@@ -251,7 +252,11 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     public UICarBay bay;
     public UICarStatsWidget carStats;
     public Label oldPart, oldFigures;
+
+    /// <summary>By "Swap" the fitted part comes over from the other car.</summary>
+    public Animator moves;
     private Icon _sign = null!;
+    private float _otherCar;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
     {
@@ -265,7 +270,8 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 old.Icon(out _sign, "gearbox", 24, Ink.Soft);
                 old.Words(out oldPart).Grow();
                 old.Name(out oldFigures, "", Ink.Soft);
-            }, 12).Tall(52);
+            }, 12).Tall(52).As(out var fitted);
+            moves = fitted.Add<Animator>().Add("Swap", Motion.Frames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCar * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 
@@ -273,6 +279,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     /// <param name="before">The car without it.</param>
     public void Setup(int car, PartType type, Part? next, CarFigures before)
     {
+        _otherCar = car == 0 ? 200 : -200;
         bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fitted) return;
         _sign.Name = Workshop.SignOf(type);
