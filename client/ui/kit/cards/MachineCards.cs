@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>A line of a card: icon, name, value.</summary>
-public readonly record struct CardFact(string Icon, string Name, string Value);
+public readonly record struct CardFact(string Icon, string Name, string Value, SKColor? Colour = null);
 
 /// <summary>Cards with a picture at the head, a title, up to three facts and something at the foot.</summary>
 public abstract class PictureCard : UIElement
@@ -43,7 +43,7 @@ public abstract class PictureCard : UIElement
             if (i >= facts.Count) continue;
             factIcons[i].Name = facts[i].Icon;
             factNames[i].Say(facts[i].Name);
-            factValues[i].Text = facts[i].Value;
+            (factValues[i].Text, factValues[i].Color) = (facts[i].Value, facts[i].Colour ?? Theme.Bone);
         }
     }
 }
@@ -147,7 +147,7 @@ public sealed class UIEngineModeSlot : UIElement
         _open = open;
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
         else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
-        name.Color = open ? icon.Color : Theme.Bone2;
+        name.Color = UIColors.instance.GetEngineModeColor(mode);
         name.Say(SimLocalisation.GetEningeModeID(mode));
     }
 }

@@ -24,7 +24,7 @@ public static class EngineLooks
 
     /// <summary>Beside its speed, each with the most that it can become.</summary>
     public static CardFact[] FactsOf(int reliability, int mostReliability, int fuel, int mostFuel) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{mostReliability}%"), new("fuel", Texts.FuelEfficiency, $"{fuel}/{mostFuel}%")];
+        [new("spanner", Texts.Reliability, $"{reliability}/{mostReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{mostFuel}%", LevelColours.Of(fuel / 100f))];
 
     /// <summary>All its modes and whether they can be used: each that it comes with, and after it what can take its place.</summary>
     public static (EngineMode Mode, bool IsOpen)[] ModesOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
@@ -57,10 +57,12 @@ public static class EngineLooks
         button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, opens + 1);
     }
 
+    /// <param name="own">Its card tells which modes the cars run, not what else has been found.</param>
     /// <param name="modes">Those that it raced with; otherwise all that it has.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var figures = FiguresOf(engine);
+        if (own != null) modes = [.. CustomEngineRules.ModesOf(own.Data, 0).Union(CustomEngineRules.ModesOf(own.Data, 1)).Select(static mode => ((EngineMode)mode, true))];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : NameOf(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, Of(engine),
             FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
             TraitsOf(engine, owned), modes ?? ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, MakerOf(engine), own == null ? "" : Localisation.With(Texts.EngineMark, own.Mark));
