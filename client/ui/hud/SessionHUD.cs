@@ -190,6 +190,8 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
+        // The panel for the second car's stop reaches up to it, and would leave half of it.
+        rivalStandings.Node.Rect.Fade = driverPanelManager.pitSelectionPanel[^1].isOn ? 0 : 1;
         var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
         followedCar.OnUpdate(below);
         chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
