@@ -38,12 +38,21 @@ public static class Legibility
         return true;
     }
 
+    /// <summary>What a list has scrolled out of sight ends where the list does: another text may stand behind that.</summary>
     private static SKRectI PlaceOf(Label label)
     {
-        var (width, height) = (World.Current.Width, World.Current.Height);
+        var place = SKRectI.Intersect(PlaceOf(label.Node), new(0, 0, World.Current.Width, World.Current.Height));
+        for (var node = label.Node.Parent; node != null; node = node.Parent)
+            if (node.Get<Clip>() != null) place = SKRectI.Intersect(place, PlaceOf(node));
+        return place;
+    }
+
+    private static SKRectI PlaceOf(Node node)
+    {
         Span<Vector2> corners = stackalloc Vector2[4];
-        label.Node.Rect.GetCorners(corners);
-        return SKRectI.Intersect(new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y), new(0, 0, width, height));
+        node.Rect.GetCorners(corners);
+        var height = World.Current.Height;
+        return new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y);
     }
 
     private static SKColor[] Draw(SKRectI[] places)
