@@ -5,6 +5,7 @@ public class UITrait : UIElement
 {
     public Icon traitIcon;
     public Label traitName, traitDescription, levelText, upgradeChance;
+    public Segments levelSlider;
     public Node upgradeChanceObject;
 
     protected override void Layout(Ui ui)
@@ -26,6 +27,7 @@ public class UITrait : UIElement
     protected virtual void After(Ui row) => row.Column(growth =>
     {
         growth.Text(out levelText, "", Cut.NameS, Ink.Soft, Align.End);
+        growth.Segments(out levelSlider, DriverBalanceData.TRAIT_LEVELS).Size(44, 5);
         growth.Row(chance =>
         {
             chance.Icon("upgrade", 14, Ink.Good);
@@ -40,6 +42,7 @@ public class UITrait : UIElement
         traitName.Say(inTrait.name);
         traitDescription.Text = Localisation.Localise(inTrait.description);
         levelText.Say(Texts.Level, inLevel);
+        levelSlider.Filled = inLevel;
         traitIcon.Name = inTrait.iconName;
         traitIcon.Color = traitName.Color = inTrait.isPositiveTrait ? Theme.Good : Theme.Bad;
 
@@ -81,7 +84,7 @@ public class UITemporaryTrait : UITrait
     {
         (temporaryTrait, mOnTraitExpired, lastValue) = (inTemporaryTrait, inOnTraitExpired, -1);
         if (Game.instance.traitManager.GetTrait(inTemporaryTrait.ID) is { } trait) Setup(trait, 1, -1);
-        levelText.SetActive(false);
+        GameUtility.SetActive([levelText.Node, levelSlider.Node], false);
         timerObject.SetActive(inTemporaryTrait.ET > 0);
         OnFrame();
     }
