@@ -9,6 +9,7 @@ public class ReplaceStaffScreen : UIScreen
     public UIArrowSelection selection;
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
+    public Segments contractSlider;
     private DriverInventoryItem mDriverToHire = null!;
     private int mCarIndex, mStaff, mCost;
 
@@ -43,10 +44,13 @@ public class ReplaceStaffScreen : UIScreen
         page.Ui.Row(row =>
         {
             Term(row, Texts.Contract, out contractRacesRemaining);
+            var length = new Ui(contractRacesRemaining.Node.Parent!);
+            length.Space(4);
+            length.Segments(out contractSlider, 8).Tall(6);
             Term(row, Texts.SigningCost, out contractCost);
             Term(row, Texts.TermStaff, out contractStaff);
             Term(row, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(84, 96, 24, 24);
+        }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongFoot(84, 96, 24, 24);
         page.Main(out signButton, Texts.Sign, "contract");
     });
 
@@ -95,6 +99,7 @@ public class ReplaceStaffScreen : UIScreen
         contractStaff.Text = ContractLooks.Staff(mStaff);
         contractCost.Text = ContractLooks.Money(mCost);
         contractRacesRemaining.Say(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
+        contractSlider.Count = contractSlider.Filled = DriverContracts.GetContractLength();
 
         // Whoever leaves too few people behind has to stay.
         var canChoose = CanLeave(0, mStaff) && CanLeave(1, mStaff);
