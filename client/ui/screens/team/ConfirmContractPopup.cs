@@ -22,14 +22,21 @@ public class ConfirmContractPopup : UIDialogBox
         mOnConfirmAction = on_confirm;
         driverName.Text = driver.name;
         purchaseButton.Setup(driver.renewal, OnPurchaseButton, true);
+        Wait(false);
         Input.Focus = purchaseButton.button;
     }
 
+    /// <summary>Whoever asked closes it with the answer.</summary>
     private void OnPurchaseButton()
     {
-        var confirmed = mOnConfirmAction;
-        Hide();
-        confirmed?.Invoke();
+        Wait(true);
+        mOnConfirmAction?.Invoke();
+    }
+
+    private void Wait(bool on)
+    {
+        backButtonInteractable = !on;
+        purchaseButton.SetInteractable(!on);
     }
 
     public override void OnBackButton()

@@ -172,6 +172,7 @@ public class UIRenewDriverEntry : UIElement
 
     private void OnAnswer(bool renewed)
     {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<ConfirmContractPopup>()?.Hide();
         mDialog?.DecrementIgnoreBackButton();
         mIsPaying = false;
         contractRenewdContainer.SetActive(renewed);
