@@ -57,14 +57,14 @@ public sealed class DilemmaManager
         return true;
     }
 
-    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview)
+    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview, Action? failed = null)
     {
         var answer = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
         BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(answer) : server.Dilemmas_SelectOutcome(answer), result =>
         {
             Apply(result);
             applied?.Invoke();
-        }, waits: true);
+        }, failed, waits: true);
     }
 
     private void Apply(SelectOutcomeData result)

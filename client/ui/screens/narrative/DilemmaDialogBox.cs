@@ -64,7 +64,7 @@ public class DilemmaDialogBox : UIDialogBox
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
-            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered);
+            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered, waits => continueButtonInteractable = !waits);
         }
         StringVariableParser.subject = null;
         SetupSender(dilemma.sender);

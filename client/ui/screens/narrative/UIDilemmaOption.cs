@@ -19,6 +19,7 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mAnswered = static _ => { };
+    private Action<bool> mWaits = static _ => { };
 
     protected override void Layout(Ui ui)
     {
@@ -44,9 +45,10 @@ public class UIDilemmaOption : UIElement
         ui.Add(out button).Hidden();
     }
 
-    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered)
+    /// <param name="waits">Hears when the answer is sent, and when it didn't arrive.</param>
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered, Action<bool> waits)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mAnswered) = (index, option, driver, is_interview, answered);
+        (mIndex, mOption, mDriver, mIsInterview, mAnswered, mWaits) = (index, option, driver, is_interview, answered, waits);
         optionText.Say(option.ID);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -61,7 +63,11 @@ public class UIDilemmaOption : UIElement
 
     public void SelectOption() => button.OnButton();
 
-    private void OnButton() => Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mAnswered(mOption?.tweet ?? -1), mIsInterview);
+    private void OnButton()
+    {
+        mWaits(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mAnswered(mOption?.tweet ?? -1), mIsInterview, () => mWaits(false));
+    }
 }
 
 /// <summary>One thing that follows from an answer: its sign, what it is, and how much. It shows itself only when it happens.</summary>
