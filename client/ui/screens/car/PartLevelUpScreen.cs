@@ -68,7 +68,9 @@ public class PartLevelUpScreen : UIScreen
         partName.Say(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
-        (performance.Text, reliability.Text) = ($"{now.Perf}", $"{now.Rel}%");
+        // With all that the factory adds, as the department shows and builds it.
+        var built = PartsRules.Built(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
+        (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
         Write(performanceBoost, now.Perf - before.Perf, "");
         Write(reliabilityBoost, now.Rel - before.Rel, "%");
 
