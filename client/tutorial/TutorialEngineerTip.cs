@@ -21,7 +21,7 @@ public sealed class TutorialEngineerTip : Tooltip
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
         ui.Node.Add<Animator>().DefaultState = "Enter";
         engineer = ui.Node.Add<UIEngineer>();
         ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
