@@ -71,7 +71,7 @@ public class DailyLoginDialogBox : UIDialogBox
             {
                 DailyLoginAdRewardState.Active => RewardLook.Ready,
                 DailyLoginAdRewardState.Complete => RewardLook.Claimed,
-                DailyLoginAdRewardState.Unavailable => RewardLook.Locked,
+                DailyLoginAdRewardState.Locked => RewardLook.Locked,
                 _ => RewardLook.Ahead,
             }, state == DailyLoginAdRewardState.Active ? () => OnWatch(cell) : null);
         }
@@ -81,6 +81,7 @@ public class DailyLoginDialogBox : UIDialogBox
     {
         DailyLoginFreeRewardState.Active => RewardLook.Ready,
         DailyLoginFreeRewardState.Complete => RewardLook.Claimed,
+        DailyLoginFreeRewardState.Locked => RewardLook.Locked,
         _ => RewardLook.Ahead,
     };
 
