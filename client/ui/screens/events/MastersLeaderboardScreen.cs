@@ -15,7 +15,7 @@ public class MastersLeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
     private int mLastTournamentEndSecond;
 
-    /// <summary>A race has just ended. The board is shown once it counts that one, too.</summary>
+    /// <summary>The board is shown once it is there as it stands now.</summary>
     private bool mIsFetching;
 
     /// <summary>What the rows leave to the brackets.</summary>
@@ -79,7 +79,7 @@ public class MastersLeaderboardScreen : UIScreen
 
         mPreviousLeaderboard = LeaderboardType.Masters;
         globalToggle.SetQuietly(true);
-        mIsFetching = !frontend;
+        mIsFetching = true;
         Ask();
     }
 
