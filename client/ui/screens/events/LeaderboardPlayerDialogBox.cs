@@ -128,7 +128,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         var card = isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { Picture = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
-        (winCount.Text, raceCount.Text, podiumsValue.Text, tierValue.Text) = ($"{info.Wins:N0}", $"{info.Races:N0}", $"{info.Podiums:N0}", $"{info.Tier + 1}");
+        foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
+            GameUtility.SetOptionalTextIntValue(label, count, GameUtility.NumberMode.PlayerStat);
+        tierValue.Text = $"{info.Tier + 1}";
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
         tournamentsWonTitle.Say(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
         tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
