@@ -83,12 +83,14 @@ public static class Rewards
             new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["13"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
             new() { positionPercStart = 20, positionPercEnd = 50, mottos = ["16"] },
         ];
-        boards["GlobalPos"] = [.. new[] { 60, 40, 30 }.Select((tokens, place) => new LeaderboardRewardEntry
+        boards["GlobalPos"] = FirstThree(60, 40, 30);
+        boards["Friends"] = FirstThree(10, 6, 3);
+        return boards;
+
+        static List<LeaderboardRewardEntry> FirstThree(params int[] prizes) => [.. prizes.Select((tokens, place) => new LeaderboardRewardEntry
         {
             localisation = LeaderboardLocalisationType.Ordinal, positionAbs = place, paddockTokens = tokens,
         })];
-        boards["Friends"] = [];
-        return boards;
     }
 
     private static readonly (string Name, string About)[] Passes =

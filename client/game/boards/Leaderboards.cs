@@ -121,8 +121,12 @@ public sealed class Leaderboards
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Run.userDataManager.playerLiveryId) : null);
     }
 
-    /// <summary>Counted from 0; none for who has not scored.</summary>
-    public int? GetOwnPlace(LeaderboardType type) => tables[type].Own is { StatValue: > 0 } own ? own.Position : null;
+    /// <summary>None for who has not scored, and first among no friends is no place.</summary>
+    private Entry? GetPlaced(LeaderboardType type) =>
+        tables[type] is { Own: { StatValue: > 0 } own } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? own : null;
+
+    /// <summary>Counted from 0.</summary>
+    public int? GetOwnPlace(LeaderboardType type) => GetPlaced(type)?.Position;
 
     // ---- Prizes ----
 
@@ -141,7 +145,7 @@ public sealed class Leaderboards
 
         // Fame itself wins nothing: beside it stand the week's looks again.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
-        var mine = tables[type].Own is { StatValue: > 0 } own ? brackets.FirstOrDefault(entry =>
+        var mine = GetPlaced(type) is { } own ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? own.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
         return [.. brackets.Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { Looks = LooksOf(entry) })];
