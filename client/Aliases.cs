@@ -32,7 +32,6 @@ global using SimDesignDataManager = VLTShared.DesignDataManager;
 global using SimGameStatsConstants = VLTShared.GameStatsConstants;
 global using SimGameTimer = VLTShared.GameTimer;
 global using SimGameUtility = VLTShared.GameUtility;
-global using SimNationality = VLTShared.Nationality;
 global using SimPathController = VLTShared.PathController;
 global using SimPlayer = VLTShared.Player;
 global using SimRaceTrait = VLTShared.RaceTrait;

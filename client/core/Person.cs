@@ -38,7 +38,7 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
         persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));
 
     /// <summary>Countries where the family name comes first.</summary>
-    public static bool UseEasternNamingConvention(SimNationality.Country country) => country is SimNationality.Country.Cambodia
-        or SimNationality.Country.China or SimNationality.Country.Hungary or SimNationality.Country.Japan
-        or SimNationality.Country.NorthKorea or SimNationality.Country.SouthKorea or SimNationality.Country.Vietnam;
+    public static bool UseEasternNamingConvention(Nationality.Country country) => country is Nationality.Country.Cambodia
+        or Nationality.Country.China or Nationality.Country.Hungary or Nationality.Country.Japan
+        or Nationality.Country.NorthKorea or Nationality.Country.SouthKorea or Nationality.Country.Vietnam;
 }

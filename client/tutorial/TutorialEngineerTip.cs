@@ -28,12 +28,11 @@ public sealed class TutorialEngineerTip : Tooltip
         engineer.portrait.body.picture.Crop = Crop.Bust;
         ui.Row(who =>
         {
-            who.Text(out engineer.firstName, "", Cut.NameS, Ink.Soft);
-            who.Text(out engineer.lastName, "", Cut.NameS, Ink.Soft);
+            who.Text(out engineer.fullName, "", Cut.NameS, Ink.Soft);
             who.Space(4);
             who.Small(out engineer.role);
         }, 4).Along(18, 6, Height + 12, 148);
-        engineer.firstName.Plain = engineer.lastName.Plain = true;
+        engineer.fullName.Plain = true;
         ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 24, 148, 4).Shrinks(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
         ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();

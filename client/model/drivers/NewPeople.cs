@@ -21,6 +21,6 @@ public static class NewPeople
 
     /// <summary>In some countries the family's name comes first.</summary>
     public static string FullName(this EngineerCreationData person) =>
-        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } home && Person.UseEasternNamingConvention((SimNationality.Country)home)
+        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } home && Person.UseEasternNamingConvention(home)
             ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";
 }

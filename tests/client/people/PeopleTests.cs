@@ -103,6 +103,14 @@ public class PeopleTests : TestRun
     public void Some_names_are_never_given(string first, string last, bool allowed) =>
         Assert.Equal(allowed, Databases.nameBuilder.ValidateName(new EngineerCreationData { FirstName = first, LastName = last }));
 
+    [Theory]
+    [InlineData(Country.China, "Mei Zhihui")]
+    [InlineData(Country.Chile, "Zhihui Mei")]
+    public void In_some_countries_the_family_comes_first(Country country, string name) => Assert.Equal(name, new EngineerCreationData
+    {
+        FirstName = "Zhihui", LastName = "Mei", Nationality = Databases.nationalitiesDatabase.GetNationalityByCountry(country)!.GetID(),
+    }.FullName());
+
     [Fact]
     public void New_people_come_from_racing_countries_in_fixed_shares()
     {

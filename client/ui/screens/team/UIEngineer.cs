@@ -5,7 +5,7 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
-    public Label role, firstName, lastName, ovr, rarityText, bonusName, bonusDescription, racesRemainingText;
+    public Label role, fullName, firstName, lastName, ovr, rarityText, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
     public Node contractExpired;
@@ -29,11 +29,7 @@ public class UIEngineer : Component
             who.Column(names =>
             {
                 names.Small(out role);
-                names.Row(name =>
-                {
-                    name.Words(out firstName);
-                    name.Name(out lastName).Grow().Shrinks(14);
-                }, 6).Tall(22);
+                names.Name(out fullName).Tall(22).Shrinks(14);
                 names.Row(skills =>
                 {
                     stats = new Label[3];
@@ -48,7 +44,7 @@ public class UIEngineer : Component
             who.Name(out var gain).Hidden();
             gains = [gain];
         }, 14).Tall(62);
-        firstName.Plain = lastName.Plain = true;
+        fullName.Plain = true;
         LayContract(ui);
     }
 
@@ -63,12 +59,8 @@ public class UIEngineer : Component
         head.NameShade();
         head.Numeral(out ovr).At(24, 10, 140, 84);
         head.Words(out role, "", Ink.Bone).At(24, tall - 100, 280, 23);
-        head.Row(name =>
-        {
-            name.Title(out firstName);
-            name.Title(out lastName).Grow();
-        }, 12).At(24, tall - 76, 360, 44);
-        firstName.Plain = lastName.Plain = true;
+        head.Title(out fullName).At(24, tall - 76, 360, 44).Shrinks(20);
+        fullName.Plain = true;
     }
 
     public const float RowHeight = 116;
@@ -167,6 +159,7 @@ public class UIEngineer : Component
         // Whoever applies hasn't the place yet.
         role?.SetActive(isLead);
         role?.Say(Texts.LeadEngineer, new TeamEngineer(engineer));
+        GameUtility.SetOptionalText(fullName, person.FullName());
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
