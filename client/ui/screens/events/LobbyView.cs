@@ -89,18 +89,21 @@ public static class LobbyWords
     /// <param name="tier">The host's; 0 while nobody knows it.</param>
     public static string Field(PWFLobbyOptions options, int tier)
     {
-        if (!options.performanceEnabled && tier == 0) return "";
-        StringVariableParser.stringValue1 = Spread(options.performanceNormalized).ToString("0.0", Localisation.numberFormatter);
+        if (options.performanceEnabled) return Spread(options.performanceNormalized);
         StringVariableParser.intValue1 = tier;
-        return Localisation.Localise(options.performanceEnabled ? Texts.FieldWithin : Texts.FieldByTier);
+        return tier == 0 ? "" : Localisation.Localise(Texts.Tier);
     }
 
     /// <summary>How far the cars of the player's tier lie apart, in seconds.</summary>
     public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
-    /// <summary>Between the best and the worst car on a lap, in seconds.</summary>
-    public static float Spread(float normalized) => Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1));
+    /// <summary>Between the best and the worst car on a lap.</summary>
+    public static string Spread(float normalized)
+    {
+        StringVariableParser.stringValue1 = Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter);
+        return Localisation.Localise(Texts.FieldSpread);
+    }
 }
 
 /// <summary>The tier of the room's host, by which the field is balanced.</summary>

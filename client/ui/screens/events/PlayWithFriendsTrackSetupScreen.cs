@@ -58,7 +58,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 rows.Row(spread =>
                 {
                     spread.Slider(out performanceSlider).Grow();
-                    spread.Name(out performanceLabel).Wide(64);
+                    spread.Name(out performanceLabel).Wide(172);
                     performanceLabel.Horizontal = Align.End;
                 }, 12).Tall(40);
                 rows.Row(safety =>
@@ -168,7 +168,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         ShowSpread();
     }
 
-    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? GameUtility.SecondsText(LobbyWords.Spread(performanceSlider.Value)) : "";
+    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyWords.Spread(performanceSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
