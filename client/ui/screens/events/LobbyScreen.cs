@@ -333,7 +333,7 @@ public class UILobbyRaceDetails : UIElement
             words.Fact(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Tall(29);
         }, 0).AlongFoot(196, 20, 24, 24);
         ui.IconButton(out infoButton, "info", kind: ButtonKind.Bare).Right(12, 12, 48, 48);
-        ui.IconButton(out changeButton, "edit").FootRight(24, 168, 48, 48);
+        ui.IconButton(out changeButton, "edit").FootRight(24, 180, 48, 48);
     }
 
     /// <param name="isHost">Only he settles it.</param>
