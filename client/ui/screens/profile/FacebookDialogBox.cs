@@ -41,7 +41,7 @@ public class FacebookDialogBox : UIDialogBox
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
         (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !waits);
-        rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue}";
+        rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue:N0}";
         loginButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         claimButton.Interactable = true;
         Open();
