@@ -80,7 +80,7 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = false;
         mReading -= Clock.Delta;
         // The flag is green on the grid already, but nothing has happened before the lights are out.
-        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not IRaceState) return;
+        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         WatchFlag(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
