@@ -116,6 +116,28 @@ public class BoardWeekTests
         Dictionary<string, int> Board() => career.Ask(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
     }
 
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(600, 10)]
+    [InlineData(700, 6)]
+    public void A_place_among_friends_is_paid_where_there_are_any(int friendsMoney, int tokens)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            Win(call, 650);
+            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
+        });
+        career.Server.Storage.Transaction(session =>
+        {
+            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", Calendar.BoardWeek(career.Clock.UtcNow), friendsMoney);
+            return true;
+        });
+        career.Clock.Move(TimeSpan.FromDays(8));
+        var tables = career.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
+        Assert.Equal(tokens, SeasonPrizes.Of(tables, Results(career)).Friends?.paddockTokens ?? 0);
+    }
+
     [Fact]
     public void Behind_a_thousand_others_places_are_still_right()
     {
