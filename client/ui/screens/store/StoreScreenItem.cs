@@ -193,7 +193,7 @@ public class StoreScreenLead : UIElement
             contents[i].SetActive(i < shown);
             if (i < shown) contents[i].Setup(offer.Contents[i]);
         }
-        MakeRoom((shown + 1) / 2, offer.Car != null);
+        MakeRoom((shown + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.Look != null);
         purchaseButton.SetActive(offer.Price != null);
         mainButton.SetActive(offer.Price == null || offer.Use != null);
@@ -206,13 +206,17 @@ public class StoreScreenLead : UIElement
         purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
     }
 
-    /// <summary>The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks.</summary>
-    private void MakeRoom(int lines, bool car)
+    /// <summary>
+    /// The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks; the same place
+    /// says of everything that it is the player's.
+    /// </summary>
+    private void MakeRoom(int lines, bool car, bool owned)
     {
         const float line = 38, button = 88;
-        new Placed(_things).AlongFoot(line * Math.Max(lines, 1) - 8, car ? 120 : button + 16, 24, 24);
+        var foot = car || owned ? 120 : button + 16;
+        new Placed(_things).AlongFoot(line * Math.Max(lines, 1) - 8, foot, 24, 24);
         var freed = car ? line * (Most / 2 - lines) : 0;
-        var below = car ? 236 - freed : lines == 0 ? button : button + line * lines + 16;
+        var below = car ? 236 - freed : lines == 0 && !owned ? button : foot + line * lines;
         sky.Node.Rect.Fill(0, 0, 0, 280 - freed);
         carRender.Node.Rect.Fill(16, sky.Node.ActiveSelf ? 110 + freed : 110, 16, 216 - freed);
         picture.Node.Rect.Fill(0, 0, 0, below);
