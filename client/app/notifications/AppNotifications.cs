@@ -285,9 +285,8 @@ public sealed class AppNotifications
     /// <summary>One that waits already is told at a full hour of the player's clock.</summary>
     private void ScheduleFreeReward()
     {
-        var free = Run.retentionRewards.freeRewards;
-        if (free.GetFreeRewardState() == FreeRewardState.Unavailable) return;
-        var (left, local) = (free.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        if (FreeRewardsManager.GetRewards().Count == 0) return;
+        var (left, local) = (Run.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
         if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(local.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
