@@ -57,7 +57,7 @@ public class FinishLineScreen : UIScreen
         var (game, cars) = (Game.instance, CarRenderManager.instance);
         winner.SetActive(!IsFirstRace);
         podium.SetActive(IsFirstRace);
-        AudioManager.instance.PlayCarsDriveBy();
+        (game.userDataManager.IsUsingFormulaECar() ? AudioManager.instance.driveByFormulaE : AudioManager.instance.driveBy).Play();
         cars.Enable();
         Show(myCarImage, game.player.team);
         var rival = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
