@@ -198,7 +198,7 @@ public class WhatPagesSayTests : InterfaceTest
         tournament.GetLeaderboardsAsync(null);
         LeaderboardPanel.Rows = _ => boards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
         Go(screen);
-        Assert.True(Until(() => Manager.currentScreen!.Node.Below<LeaderboardPanel>(alsoInactive: false)[0].entries.Data.Count == 1));
+        Assert.True(Until(() => Manager.currentScreen!.Node.Below<LeaderboardPanel>(alsoInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
     }
 
     /// <summary>On a short board he comes last; on a long one he stands at its foot alone.</summary>
