@@ -25,7 +25,7 @@ public class ConstructorScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.GroupTitle;
-        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false };
+        navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };
         page.Ui.Box(panel =>
         {
             panel.Title(out groupNameLabel).Along(44, 20, 24, 24).Shrinks(20);
@@ -204,7 +204,7 @@ public class CreateOrJoinGroupWidget : UIElement
         ui.Row(row =>
         {
             row.Button(out acceptInviteButton, Texts.AcceptInvitation).Grow();
-            row.Main(out createGroupButton, Texts.FoundGroup).Grow();
+            row.Button(out createGroupButton, Texts.FoundGroup).Grow();
         }, 16).AlongFoot(52);
     }
 
@@ -271,7 +271,7 @@ public class CreateGroupWidget : UIElement
         ui.Row(row =>
         {
             row.Button(out cancelButton, Texts.Cancel).Grow();
-            row.Main(out createButton, Texts.FoundGroup).Grow();
+            row.Button(out createButton, Texts.FoundGroup).Grow();
         }, 16).AlongFoot(52);
     }
 
