@@ -6,7 +6,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>Holds the car clear of the first (down) or the second driver's panel (up) while one is open.</summary>
     public enum LookBias { Up, Down, None }
 
-    private const float startingZoomNormalized = 0, iconsFrom = 0.25f, HoldSeconds = 4;
+    private const float startingZoomNormalized = 0, iconsFrom = 0.25f, HoldSeconds = 4, usualFov = 48;
 
     // Low enough that horizon, stands and sky come into view near the car.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
@@ -37,7 +37,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public CarLockCameraBehaviour()
     {
-        mFov = 48;
+        mFov = usualFov;
         shift = ShiftFor(LookBias.None);
     }
 
@@ -119,7 +119,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var session = Game.IsActive() ? Game.instance.sessionManager : null;
         if (session?.circuit?.startLights?.passed is not { } passed)
         {
-            mSkipsOpening = false;
+            // Whoever looked at the whole track meanwhile has not seen it end.
+            (mSkipsOpening, mFov) = (false, usualFov);
             return false;
         }
         if (mSkipsOpening || mCameraController.target is not { } target || session.standings is not [{ visualVehicle: not null } pole, ..]) return false;
@@ -136,7 +137,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void EndOpening()
     {
-        (mSkipsOpening, mFov, mFinishDrift, lookAt) = (true, 48, 0, null);
+        (mSkipsOpening, mFov, mFinishDrift, lookAt) = (true, usualFov, 0, null);
         // Goes on from behind the car.
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
@@ -278,7 +279,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         shift = ShiftFor(inBias);
-        mCameraController.SetTransitioning(2);
+        if (isActiveBehaviour) mCameraController.SetTransitioning(2);
     }
 
     public override void OnActiveBehaviour()

@@ -124,6 +124,22 @@ public class RaceCameraTests
     }
 
     [Fact]
+    public void A_panel_that_closes_over_the_whole_track_leaves_the_view_of_the_car_free()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1 && Camera.type == Behaviour.CarLock);
+        var (car, panels) = (Camera.GetBehaviour(Behaviour.CarLock), ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager);
+        var free = car.shift;
+        panels.ShowPanel(UIDriverPanelManager.PanelType.EngineMode, 0);
+        Assert.NotEqual(free, car.shift);
+        Camera.SetBehaviour(Behaviour.Static, false, 0);
+        panels.CloseAll();
+        Camera.SetBehaviour(Behaviour.CarLock, false, 0);
+        Assert.Equal(free, car.shift);
+    }
+
+    [Fact]
     public void Whoever_wants_to_look_around_can_do_so_at_the_finish_too()
     {
         using var run = new RaceRun(seed: 3);

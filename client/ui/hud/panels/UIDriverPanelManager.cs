@@ -97,7 +97,8 @@ public class UIDriverPanel : Component
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
         if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowed: false } car) car.Follow();
-        SetBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
+        // Keeps the car in the free part of the picture.
+        SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }
 
     public void Hide()
@@ -105,13 +106,12 @@ public class UIDriverPanel : Component
         SetActive(false);
         UIGame.Current.PlaySound("screenTransition");
         HUD?.SetStandingsAndWeatherVisible(true);
-        if (focusCamera) SetBias(CarLockCameraBehaviour.LookBias.None);
+        // Also where the whole track is seen by now: back at the car the view would stay aside, and couldn't be zoomed.
+        if (focusCamera && App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
+            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetLookBias(CarLockCameraBehaviour.LookBias.None);
     }
 
     public void Close() => SetActive(false);
-
-    /// <summary>Keeps the car in the free part of the picture.</summary>
-    private static void SetBias(CarLockCameraBehaviour.LookBias bias) => SessionHUD.CarLock?.SetLookBias(bias);
 }
 
 internal static class PanelExtensions
