@@ -18,7 +18,7 @@ internal sealed class TeamGarage
     private static readonly SKColor Wall = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), Cabinet = new(44, 48, 66);
 
     private static readonly (Vector3 At, Vector3 Towards)[] Crew =
-        [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-6.2f, 0, 4.1f), new(-7.4f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
+        [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
 
     /// <summary>It looks along z, out of the gate.</summary>
     public readonly Node Node;
@@ -234,6 +234,8 @@ internal sealed class TeamGarage
     private void People()
     {
         var (people, kits) = CircuitModel.BuildCrew(_room!, [.. Crew.Select(one => (one.At, _team))]);
+        // Whoever turns the car round sees it, not their backs.
+        people.GivesWay = kits.GivesWay = true;
         for (var i = 0; i < Crew.Length; i++)
         {
             var (at, towards) = Crew[i];
