@@ -136,8 +136,8 @@ public sealed class CommentaryManager
         if (mReading > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            // For a moment the news of a match may know of no second place.
-            if (FindCarAt(2) is not { } second) return;
+            // For a moment the news of a match may know of no second place. Who has retired keeps his until he is passed.
+            if (FindCarAt(FindCarAt(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
             // With that the places of both are told.
