@@ -22,7 +22,7 @@ public class UIRaceRewardsStandings : UIElement
             row.Row(points =>
             {
                 points.Clock(out pointsLabel);
-                points.Name(Texts.PointsShort);
+                points.Name(Texts.Points);
             }, 8).As(out var won);
             championshipObjects = [won];
         }, 16).Foot(36, 336, 470, 64);
