@@ -58,7 +58,7 @@ public static class Teams
             PlayFabId = id,
             TeamData = new()
             {
-                Team = lent ?? player?.Deck ?? ComputerTeams.Deck(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                Team = lent ?? player?.Deck ?? new ComputerTeams(content).Deck(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
                 QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
             },
             UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.NameOf(id)! },

@@ -174,7 +174,7 @@ public class RuleTests
         Assert.DoesNotContain(left, Drivers(left));
 
         // Another player's screen computes the same from the deck.
-        var deck = ComputerTeams.Deck(teams[0]);
+        var deck = new ComputerTeams(Content).Deck(teams[0]);
         Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race),
             Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);
     }

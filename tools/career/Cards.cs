@@ -131,7 +131,7 @@ public static class Cards
         return
         [
             Engine(0, "Tindrel", "UK", 0, 0, 190, 1, false, [6, 9, 1], ["ES1", "ER2"]),
-            Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, [6, 4, 1], ["ES1", "ER1"]),
+            Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, [6, 4, 1], ["ES1", "ER1", "ES3"]),
             Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, [7, 9, 12], ["ES2", "ER2"]),
             Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, [8, 4, 1], ["ES11", "ER11", "ER13"]),
             Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, [10, 9, 12], ["ES12", "ER12", "ER14"]),

@@ -199,6 +199,10 @@ public sealed class TraitTables
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
             "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.EngineCost(4, 2));
+        // The first engine that is built for speed has a weak spot, until somebody mends it.
+        StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Wird zu heiß|Se recalienta|Esquenta demais|Перегревается",
+            "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",
+            negative: true, cost: Cards.EngineCost(3, 0));
         // The strongest engines attack in a mode of their own.
         RaceTrait(texts, "ER26", "OV", 8,
             "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",

@@ -135,14 +135,15 @@ public sealed class ComputerTeams(CareerContent content)
     }
 
     /// <summary>The deck that shows the same numbers again on another player's screen.</summary>
-    public static TeamSerialized Deck(RaceTeam team) => new()
+    public TeamSerialized Deck(RaceTeam team) => new()
     {
         Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.StatDeltas] })],
         Strategies = [.. team.Cars.Select(car => new ItemSerialized { ItemId = car.StrategyCard })],
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            EngineTraitSlots = [.. car.EngineTraits.Select(trait => car.Engine.Traits.IndexOf(trait))],
+            // What harms an engine they have mended.
+            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraits.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };

@@ -37,8 +37,8 @@ public class UIEngineTrait : UIElement
     public static LockedState StateOf(BaseTrait trait, bool upgraded) =>
         upgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
-    /// <summary>Only a defect that is repaired stands back.</summary>
-    public static SkiaSharp.SKColor ColourOf(LockedState state) => Theme.Bone.Alpha(state == LockedState.Fixed ? fixedIconAlpha : 1);
+    /// <summary>A defect warns until it is repaired, and stands back from then on.</summary>
+    public static SkiaSharp.SKColor ColourOf(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
 
     /// <param name="open">It can be developed or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
