@@ -18,7 +18,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Slider performanceSlider;
     public Label performanceLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
-    private Node mLayouts = null!, mDay = null!;
+    private Node mHidden = null!, mLayouts = null!, mDay = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -38,6 +38,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
+            panel.Icon("help", 104, Ink.Faint).Right(56, 20, 154, 130).As(out mHidden);
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
             panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
             panel.Row(about =>
@@ -138,6 +139,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         base.Refresh();
         var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
         outline.SetActive(place != null);
+        mHidden.SetActive(place == null);
         flag.SetActive(place != null);
         nextCircuitButton.SetActive(place != null);
         trackName.Say(place?.Name ?? Texts.MysteryCircuit);
