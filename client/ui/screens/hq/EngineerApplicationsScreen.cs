@@ -90,6 +90,7 @@ public class UIEngineerApplicant : UIElement
         {
             engineer = filled.Node.Add<UIEngineer>();
             engineer.LayRow(filled);
+            filled.Small(out engineer.racesRemainingText).Right(86, 88, 252, 18);
             filled.Add(out hireEngineerButton).Right(86, 34, 252, 48);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
         }).As(out filledObject);
