@@ -177,6 +177,7 @@ public class UIEngineer : Component
             rarityText.Color = Theme.Mix(Theme.Quality((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
         }
         racesRemainingText?.Say(Texts.ContractRacesLeft, races);
+        if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
         // In the first tier his contract doesn't run.
         var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
         GameUtility.SetActive(racesRemainingText, runs);
