@@ -31,7 +31,11 @@ public class DriverLevelUpDialogBox : UIDialogBox
             head.Column(names =>
             {
                 names.Title(out title).Shrinks(24);
-                names.Words(out driver.fullName, "", Ink.Bone);
+                names.Row(line =>
+                {
+                    line.Words(out driver.fullName, "", Ink.Bone);
+                    line.Words(out driver.level);
+                }, 12).Tall(24);
                 driver.fullName.Plain = true;
             }, 0).Grow();
             head.Title(out driver.overall);
