@@ -274,7 +274,7 @@ public class UIHeadquartersStaffWidget : UIElement
         staff.Row(full =>
         {
             full.HQLevel(out hqLevel);
-            full.Words(out nextStaffUpgradeAmount, "", Ink.Good).Grow().Shrinks(13);
+            full.Body(out nextStaffUpgradeAmount, "", Ink.Good).Grow();
             full.Button(out gotoHQButton, Texts.Factory);
         }, 12).Tall(48).As(out noStaffToHireObject);
         staff.Row(most => most.Words(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
