@@ -204,6 +204,24 @@ public class StrategyTests
             .Count(_ => OvertakeDirector.CalculateOvertakeAttempt(attacker, race.Car(0), null, null));
     }
 
+    [Fact]
+    public void A_team_order_waits_while_nobody_may_pass()
+    {
+        using var race = OnLapTwo(out _);
+        foreach (var car in race.Cars) car.strategy.SetTeamOrders(SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        race.RunUntil(IsAnyoneGivingWay);
+        race.Session.SetDesiredFlag(SessionManager.Flag.Yellow);
+        for (var frame = 0; frame < 50; frame++)
+        {
+            Assert.False(IsAnyoneGivingWay());
+            race.Race.RunFrame();
+        }
+        race.Session.SetDesiredFlag(SessionManager.Flag.Green);
+        race.RunUntil(IsAnyoneGivingWay);
+
+        bool IsAnyoneGivingWay() => race.Session.standings.Exists(car => car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.TeamOrder);
+    }
+
     [Theory]
     [InlineData("Standard", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Second)]
     [InlineData("TwoCompounds", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third)]

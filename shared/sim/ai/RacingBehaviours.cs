@@ -159,7 +159,8 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
-        if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough) return false;
+        // Under a flag he may not pass, and slowing down for him would cost both.
+        if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;
         return path.vehicleBehindOnPath is RacingVehicle behind
@@ -185,6 +186,12 @@ public class AITeamOrderBehaviour : AIBehaviour
         mCooldownTimer -= GameTimer.baseSimulationDeltaTime;
         var hasPassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
         if (hasPassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnFlagChange(SessionManager.Flag flag)
+    {
+        base.OnFlagChange(flag);
+        if (flag == SessionManager.Flag.Yellow) ChangeTo(Behaviour.Racing);
     }
 
     public override void OnExit() => car.mBehaviourManager.SetCanDefendVehicle(true);
