@@ -205,6 +205,22 @@ public class StrategyTests
     }
 
     [Fact]
+    public void A_team_order_costs_no_time_until_the_team_mate_is_there()
+    {
+        using var race = OnLapTwo(out var car);
+        Assert.NotEqual(AIBehaviourStateManager.Behaviour.TeamOrder, car.behaviourManager.currentBehaviourType);
+        var before = Cost();
+        car.strategy.SetTeamOrders(SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        Assert.Equal(before, Cost());
+
+        float Cost()
+        {
+            car.performance.GetRacingPerformance();
+            return car.performance.GetImpact(SessionPerformance.Impacts.DriverPerformance)!.timeCost;
+        }
+    }
+
+    [Fact]
     public void A_team_order_waits_while_nobody_may_pass()
     {
         using var race = OnLapTwo(out _);

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What the driver's skill costs, with a little extra pace while overtaking.</summary>
+/// <summary>What the driver's skill costs, with extra pace while overtaking and less while he lets his team-mate by.</summary>
 public class DriverPerformance : PerformanceImpact
 {
     public override void SimulationUpdate(float inDeltaTime)
@@ -11,10 +11,12 @@ public class DriverPerformance : PerformanceImpact
         var stats = mVehicle.driver.stats;
         mTimeCost = (1 - stats.overall) * data.maxOverallStatTimeCost + (1 - stats.race) * data.maxRaceStatTimeCost;
 
-        if (mVehicle.behaviourManager.currentBehaviour?.behaviourType == AIBehaviourStateManager.Behaviour.Overtaking)
-            mTimeCost -= data.overtakePerformanceTimeCost;
-        if (mVehicle.strategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough)
-            mTimeCost += data.overtakePerformanceTimeCost;
+        // An order alone costs nothing: it can stand all race long, and the team-mate be far away.
+        switch (mVehicle.behaviourManager.currentBehaviourType)
+        {
+            case AIBehaviourStateManager.Behaviour.Overtaking: mTimeCost -= data.overtakePerformanceTimeCost; break;
+            case AIBehaviourStateManager.Behaviour.TeamOrder: mTimeCost += data.overtakePerformanceTimeCost; break;
+        }
     }
 }
 
