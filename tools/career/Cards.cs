@@ -150,7 +150,8 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = top, TopSpeedPerLevel = gain, MaxTSLevel = 5, TSCost = full,
-                ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
+                // Repaired, an engine with a weak spot lasts longer than others; until then no less.
+                ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
                 FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
                 // Medium, Low and High are always open. What else there is for racing, saving and attacking makes an engine's character.
