@@ -310,7 +310,8 @@ public class UIHeadquartersStaffWidget : UIElement
         }
         new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
         maxHQLevelObject.SetActive(now >= room && Factory.isMaxStaffLevel);
-        noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
+        // In the first tier the factory can't grow yet.
+        noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
         if (noStaffToHireObject.ActiveSelf)
         {
             nextStaffUpgradeAmount.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
