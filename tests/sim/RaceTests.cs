@@ -114,4 +114,15 @@ public class RaceTests
             return GC.GetAllocatedBytesForCurrentThread() - before;
         }
     }
+
+    [Fact]
+    public void A_race_among_friends_is_over_when_all_of_them_have_broken_down()
+    {
+        using var race = new TestRace();
+        race.Race.DriveAlone(race.Car(0));
+        race.Race.RunFrame();
+        race.Car(0).performance.carCondition.RetireVehicle();
+        race.Race.RunFrame();
+        Assert.True(race.Race.HasEnded);
+    }
 }

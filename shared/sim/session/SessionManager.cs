@@ -244,7 +244,7 @@ public class SessionManager
     public void CheckIfSessionEnding()
     {
         foreach (var vehicle in RaceManager.instance.vehicleManager.vehicles)
-            if (!vehicle.behaviourManager.isOutOfRace) return;
+            if (!vehicle.behaviourManager.isOutOfRace && !vehicle.IsInvisibleBot()) return;
         SetDesiredFlag(Flag.Chequered);
     }
 
