@@ -65,7 +65,7 @@ public class AIRacingBehaviour : AIBehaviour
     {
         var path = car.mPathController;
         if (!isRaceSession || car.race.sessionManager.isOvertakingForbidden || path.currentPathType != PathController.PathType.Track
-            || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target))
+            || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target) || !car.CanPassVehicle(target))
             return;
 
         if (OvertakeDirector.CalculateOvertakeAttempt(car, target, path.GetCurrentCorner(), path.GetCurrentStraight()))
