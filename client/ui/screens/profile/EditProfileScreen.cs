@@ -84,8 +84,7 @@ public class EditProfileScreen : UIScreen
     {
         base.OnEnter();
         foreach (var list in lists) list.NormalizedY = 1;
-        var unseen = Array.FindIndex(Kinds, kind => News.QueueCountForType(kind.Type) > 0);
-        var first = _opensAt ?? (unseen < 0 ? Mode.Banner : (Mode)unseen);
+        var first = _opensAt ?? Mode.Banner;
         cosmeticToggle[(int)first].SetQuietly(true);
         SetMode(first);
         if (_putsOn is { } id) OnCosmeticSelected(id, Kinds[(int)first].Type);
