@@ -77,7 +77,6 @@ public class PlayerScreen : UIScreen
     {
         profileWidget.Setup(CosmeticLooks.PlayersCard());
         averageFinshingText.Text = $"{CareerCounts.AverageFinish:0.0}";
-        averageFinshingText.Node.Parent!.SetActive(CareerCounts.GetStatByEnum(CareerStat.Races) > 0);
         editBannerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerCounts.Of(stat));
     }
