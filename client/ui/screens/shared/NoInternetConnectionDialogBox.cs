@@ -33,7 +33,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     {
         var isNeighbour = Services.Current.Backend is NeighbourBackend;
         _reason.Say(isNeighbour ? Texts.NeighbourGone : Texts.ConnectionAwaited);
-        quitButton.SetActive(isNeighbour);
+        quitButton.Node.Parent!.SetActive(isNeighbour);
         Open();
     }
 
