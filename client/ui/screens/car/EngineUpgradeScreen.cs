@@ -208,7 +208,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         {
             row.Segments(out levels, 5).Grow();
             row.Text(out next, "", Cut.NameS, Ink.Good);
-        }, 12).Tall(22);
+        }, 12, Align.End).Tall(22);
         column.Add(out upgradeButton).Tall(48);
     }, 8, Align.Centre).Fill();
 
@@ -221,7 +221,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         levels.SetActive(!engine.isCustomEngine);
         (levels.Count, levels.Filled) = (Math.Max(1, lastLevel), Math.Max(0, level));
         var open = level < lastLevel && cost != null;
-        next.Text = open ? $"+{perLevel}{UIEngineStatBar.UnitOf(stat)}" : engine.isCustomEngine ? "" : Localisation.Localise(Texts.HighestLevel);
+        next.Text = open ? $"+{perLevel}{UIEngineStatBar.UnitOf(stat)}" : bar.IsAtMost ? Localisation.Localise(Texts.HighestLevel) : "";
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };

@@ -11,6 +11,9 @@ public sealed class UIEngineStatBar : UICarStatBar
     private float mLowest, mHighest;
     private string mUnit = "";
 
+    /// <summary>It can become no better.</summary>
+    public bool IsAtMost { get; private set; }
+
     protected override float Seconds => .5f;
 
     protected override void Layout(Ui ui)
@@ -35,6 +38,7 @@ public sealed class UIEngineStatBar : UICarStatBar
             _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
         };
         Means(name, sign);
+        IsAtMost = value >= most;
         // The own engine is out of reach for the others, and for most teams.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
