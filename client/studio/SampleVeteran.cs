@@ -44,7 +44,11 @@ public static class SampleVeteran
         (pass.freeClaims, pass.premiumClaims) = (Claimed(), Claimed());
 
         var engineOfOwn = CustomEngineFunctions.Current(call).Data;
-        engineOfOwn.Completed = [.. Enumerable.Range(0, 18).Select(step => new CustomEngineUpgrade { Col = step / 2, Idx = step % 2 })];
+        for (var step = 0; step < 18; step++)
+        {
+            engineOfOwn.Building = new() { Col = step / 2, Idx = step % 2, EndTime = call.NowMs };
+            new CustomEngineFunctions(call).CustomEngine_TryFinishBuild();
+        }
 
         List<PlayerSeasonPassClaim> Claimed() => [.. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })];
     }
