@@ -125,6 +125,9 @@ public sealed class UIEngineInfoWidget : PictureCard
 public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
+
+    /// <summary>The number of the one that runs it, where each has its own.</summary>
+    public Label car;
     public Icon icon;
     private bool _open;
 
@@ -139,6 +142,7 @@ public sealed class UIEngineModeSlot : UIElement
         {
             row.Icon(out icon, "engine", 16);
             row.Text(out name, "", Cut.NameS).Grow().Shrinks(9);
+            row.Text(out car, "", Cut.Small, Ink.Soft);
         }, 4).Fill(6, 0, 5);
     }
 

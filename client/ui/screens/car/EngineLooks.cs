@@ -57,15 +57,16 @@ public static class EngineLooks
         button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, opens + 1);
     }
 
-    /// <param name="own">Its card tells which modes the cars run, not what else has been found.</param>
+    /// <param name="own">Its card tells which modes each car runs, side by side, not what else has been found.</param>
     /// <param name="modes">Those that it raced with; otherwise all that it has.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var figures = FiguresOf(engine);
-        if (own != null) modes = [.. CustomEngineRules.ModesOf(own.Data, 0).Union(CustomEngineRules.ModesOf(own.Data, 1)).Select(static mode => ((EngineMode)mode, true))];
+        if (own != null) modes = [.. CustomEngineRules.ModesOf(own.Data, 0).Zip(CustomEngineRules.ModesOf(own.Data, 1)).SelectMany(static both => new[] { ((EngineMode)both.First, true), ((EngineMode)both.Second, true) })];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : NameOf(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, Of(engine),
             FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
             TraitsOf(engine, owned), modes ?? ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, MakerOf(engine), own == null ? "" : Localisation.With(Texts.EngineMark, own.Mark));
+        foreach (var (place, slot) in card.modes.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }
 
     public static string NameOf(EngineInventoryItem engine) =>
