@@ -19,6 +19,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     private bool mIsBot;
     private string mPlayfabId = "";
     private int mCarIndex;
+    private LogoLook mLogo;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -79,7 +80,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
-        mCarIndex = car.carIndex;
+        (mCarIndex, mLogo) = (car.carIndex, TeamSigns.LogoOf(team));
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
         GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
@@ -136,7 +137,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         engine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             EngineLooks.FactsOf(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
+            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
