@@ -27,7 +27,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
                 result.Title(out titleText).Shrinks(20);
                 result.Space(16);
                 result.Add(out upgradedStat).Tall(64);
-                result.Words(out traitAction, Texts.EngineTraitFitted);
+                result.Words(out traitAction, Texts.EngineTraitChange);
                 result.Add(out engineTrait);
                 result.Column(mode =>
                 {
