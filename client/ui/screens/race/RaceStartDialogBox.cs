@@ -8,6 +8,7 @@ public class RaceStartDialogBox : UIDialogBox
     public Flag flag, pwfFlag;
     public CircuitSign trackImage, pwfTrackImage, mastersTournamentTrackImage;
     public Node calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject, pwfTimerContainer, pwfRaceStartContainer;
+    private Icon mHidden = null!;
     private int mLastSecond = -1;
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
@@ -17,6 +18,7 @@ public class RaceStartDialogBox : UIDialogBox
         dialog.Panel.Node.Rect.Height = 436;
         Place(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
         Place(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
+        new Ui(playWithFriendsObject).Icon(out mHidden, "help", 120, Ink.Bone).Fill(72, 56, 72, 204);
         Place(dialog, Texts.Tournament, out _, out var anywhere, out mastersTournamentTrackImage).As(out mastersTournamentObject);
         anywhere.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).As(out exhibitionRaceObject);
@@ -79,6 +81,7 @@ public class RaceStartDialogBox : UIDialogBox
         pwfTrackName.Say(circuit?.Name ?? Texts.MysteryCircuit);
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
+        mHidden.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
         pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
