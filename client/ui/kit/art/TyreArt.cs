@@ -4,6 +4,7 @@ using SkiaSharp;
 public static class TyreArt
 {
     private const string Maker = "OROVAL";
+    private const int Grooves = 48;
 
     /// <summary>The compound's ring and letter; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
     /// <param name="small">For narrow rows: the letter fills the ring. Without one, a soft tyre looks like a hard one to whoever doesn't tell red from green.</param>
@@ -27,7 +28,7 @@ public static class TyreArt
     }
 
     /// <summary>A whole wheel, on a square of 264: rubber, two coloured arcs, the maker's name and ten spokes.</summary>
-    public static void DrawWheel(SKCanvas canvas, int compound, SKRect box, bool treaded)
+    public static void DrawWheel(SKCanvas canvas, int compound, SKRect box)
     {
         var colour = Theme.Tyres[compound];
         var size = Math.Min(box.Width, box.Height);
@@ -37,13 +38,15 @@ public static class TyreArt
         canvas.Fill(new SKRect(-132, -132, 132, 132),
             SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.Hex("262839"), Theme.Hex("1B1C29"), Theme.Hex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
-        if (treaded)
+        // Fine grooves for a damp track, deep ones for standing water, both in turn for any weather.
+        float[] grooves = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
+        for (var i = 0; i < Grooves && grooves.Length > 0; i++)
         {
-            paint.Color = Theme.Ink0;
-            paint.StrokeWidth = 7;
-            paint.PathEffect = SKPathEffect.CreateDash([6, 8], 0);
-            canvas.DrawCircle(0, 0, 128, paint);
-            paint.PathEffect = null;
+            var deep = grooves[i % grooves.Length];
+            canvas.Save();
+            canvas.RotateDegrees(i * 360f / Grooves);
+            canvas.Fill(Shapes.At(-deep / 3 - 1, -133, deep / 1.5f + 2, deep + 1), Theme.Ink0);
+            canvas.Restore();
         }
         paint.StrokeWidth = 3;
         paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.LastLight.Alpha(0), Theme.LastLight.Alpha(.0f), Theme.LastLight.Alpha(.5f), Theme.LastLight.Alpha(0)], [0, .72f, .86f, 1]);

@@ -101,7 +101,7 @@ public sealed class TyreSign : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Compound is < 0 or > 9) return;
-        if (Wheel) TyreArt.DrawWheel(canvas, Compound, rect, Compound is 5 or 6);
+        if (Wheel) TyreArt.DrawWheel(canvas, Compound, rect);
         else TyreArt.Draw(canvas, Compound, rect, Left, Small);
     }
 }
