@@ -227,7 +227,7 @@ public class UIReplaceDriver : UIElement
         gain.Text = "";
         if (card == null) return;
         GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOwnOverall());
-        ShowSkills(card, card.GetUnmodifiedStat);
+        ShowSkills(card, null);
     }
 
     /// <summary>What he does better than another one, and what he doesn't.</summary>
@@ -235,17 +235,19 @@ public class UIReplaceDriver : UIElement
     {
         if (_card == null || other == null) return;
         gain.ShowGain(_card.GetOwnOverall() - other.GetOwnOverall());
-        ShowSkills(_card, other.GetOwnStat);
+        ShowSkills(_card, other);
     }
 
-    private void ShowSkills(DriverInventoryItem card, Func<DriverBalanceData.DriverStats, int> before)
+    /// <summary>By himself an arrow marks what his traits change, as everywhere; figures are left to the comparison.</summary>
+    private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? other)
     {
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            driver.driverStats[i].SetupDriverStat(card.GetOwnStat(stat), stat);
-            driver.driverStats[i].SetArrows(0);
-            driver.driverStats[i].ShowChange(card.GetOwnStat(stat) - before(stat));
+            var own = card.GetOwnStat(stat);
+            driver.driverStats[i].SetupDriverStat(own, stat);
+            driver.driverStats[i].SetArrows(other == null ? own - card.GetUnmodifiedStat(stat) : 0);
+            driver.driverStats[i].ShowChange(other == null ? 0 : own - other.GetOwnStat(stat));
         }
     }
 }
