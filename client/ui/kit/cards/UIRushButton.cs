@@ -14,8 +14,9 @@ public sealed class UIRushButton : UIPurchaseButton
     public RushButtonMode Mode { get; private set; }
 
     /// <summary>What fell away is still on its way.</summary>
-    public bool IsHalving => _blocked > 0 && halved.Node.ActiveSelf;
+    public bool IsHalving => _blocked > 0 && _plate.ActiveSelf;
 
+    private Node _plate = null!;
     private string _work = "";
     private Func<TimeSpan>? _left;
     private Func<int> _tokens = static () => 0;
@@ -27,7 +28,8 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         base.Layout(ui);
         showFinanceDialogBox = false;
-        ui.Text(out halved, "", Cut.LiveL, Ink.Good, Align.Centre).Along(26, -30).Hidden();
+        // On a ground of its own: what the page says of the work stands right above the button.
+        ui.Plate(out halved, "", Theme.Good, true).Fit(true, false).Loose().Middle(100, 26, 0, -20).Hidden().As(out _plate);
     }
 
     /// <param name="work">What is rushed, as the wallet's list names it.</param>
@@ -55,7 +57,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blocked > 0 || _left?.Invoke() is not { } left) return;
         _blocked = BlockedFor;
         SetInteractable(false);
-        halved.SetActive(Mode == RushButtonMode.HalveTime);
+        _plate.SetActive(Mode == RushButtonMode.HalveTime);
         halved.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
         _rush();
     }
@@ -65,7 +67,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blocked > 0)
         {
             _blocked -= Clock.RealDelta;
-            (halved.Node.Rect.Fade, halved.Node.Rect.Shift) = (Math.Clamp(_blocked * 2, 0, 1), new(0, 14 * (1 - _blocked / BlockedFor)));
+            (_plate.Rect.Fade, _plate.Rect.Shift) = (Math.Clamp(_blocked * 2, 0, 1), new(0, 6 * (1 - _blocked / BlockedFor)));
             if (_blocked <= 0) EndAnimation();
         }
         if (Game.IsActive()) Tick();
@@ -74,7 +76,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private void EndAnimation()
     {
         (_blocked, _lastSeconds) = (0, -1);
-        halved.SetActive(false);
+        _plate.SetActive(false);
     }
 
     protected override void OnDeactivate()
