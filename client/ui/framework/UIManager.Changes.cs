@@ -5,6 +5,9 @@ public sealed class UIScreenNavData(UIScreen inScreen)
 {
     public readonly UIScreen screen = inScreen;
 
+    /// <summary>Turns the page back to what it was about: it may have shown something else since.</summary>
+    public readonly Action? recall = inScreen.Remember();
+
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
 }
@@ -322,6 +325,7 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
+        entry.recall?.Invoke();
         entry.screen.MarkEnterFromBackButton();
         if (entry.screen.fadesInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);

@@ -109,6 +109,10 @@ public abstract class UIScreen : UIElement
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }
 
+    /// <summary>For pages that several ways open, each for another thing.</summary>
+    /// <returns>Brings back what this one is about now.</returns>
+    public virtual Action? Remember() => null;
+
     public virtual void OnUpdate()
     {
         foreach (var widget in mWidgets) widget.OnUpdate();

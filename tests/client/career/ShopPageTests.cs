@@ -75,6 +75,26 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.buyButton.Node.ActiveSelf);
     }
 
+    [Fact]
+    public void The_wardrobe_is_itself_again_after_liveries_that_could_only_be_looked_at()
+    {
+        Go(UIScreenType.LiveryScreen);
+        var page = (LiveryScreen)Manager.currentScreen!;
+        Go(UIScreenType.StoreScreen);
+        var livery = StoreShelves.LiveriesOfDay()[^1];
+        LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
+        Assert.True(Until(() => Manager.currentScreen == page));
+        Seconds(1);
+        Assert.False(page.applyObject.Active);
+        foreach (var back in new UIScreen[] { Manager.GetScreen<StoreScreen>()!, page })
+        {
+            Manager.OnBackButton();
+            Assert.True(Until(() => Manager.currentScreen == back));
+            Seconds(1);
+        }
+        Assert.True(page.applyObject.Active);
+    }
+
     /// <summary>The one that was tried on, whichever stands first in its pack.</summary>
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()

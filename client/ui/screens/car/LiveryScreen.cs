@@ -94,6 +94,13 @@ public class LiveryScreen : UIScreen
             (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosen);
         });
 
+    /// <summary>From the wardrobe one comes to the shop, and there to liveries that can only be looked at.</summary>
+    public override Action Remember()
+    {
+        var subject = (mSelectedVehicleData, mMode, mPreviewLiveries);
+        return () => (mSelectedVehicleData, mMode, mPreviewLiveries) = subject;
+    }
+
     public override void OnEnter()
     {
         // On the way into a championship there is only the way back to the garage.
