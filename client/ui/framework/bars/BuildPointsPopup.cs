@@ -32,7 +32,7 @@ public class BuildPointsPopup : UIDialogBox
         GameUtility.SetActive(insufficientObjects, mode == Mode.InsufficientFunds);
         RPDesciption.Say(mode == Mode.Overview ? Texts.BuildOverviewInfo : Texts.NotEnoughResearch);
         RP.Text = RPCap.Text = "0";
-        requiredRP.Text = $"{required}";
+        requiredRP.Text = $"{UIConstants.RESEARCH_POINTS_ICON} {required}";
         Open();
     }
 
