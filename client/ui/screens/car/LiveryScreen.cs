@@ -97,8 +97,9 @@ public class LiveryScreen : UIScreen
     /// <summary>From the wardrobe one comes to the shop, and there to liveries that can only be looked at.</summary>
     public override Action Remember()
     {
-        var subject = (mSelectedVehicleData, mMode, mPreviewLiveries);
-        return () => (mSelectedVehicleData, mMode, mPreviewLiveries) = subject;
+        // Whoever comes back from the few that a preview was about sees them all.
+        var subject = (mSelectedVehicleData, mMode);
+        return () => (mSelectedVehicleData, mMode) = subject;
     }
 
     public override void OnEnter()
