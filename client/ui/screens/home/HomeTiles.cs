@@ -379,11 +379,16 @@ public class UIHomeScreenHQWidget : Component
 public class UIHomeScreenStaffButton : Component
 {
     public Tile tile;
+    public Icon engineerOutOfContract;
     private (int Free, int Busy) _shown;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    public void Lay(Tile on) => tile = on;
+    public void Lay(Tile on)
+    {
+        tile = on;
+        new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, Ink.Bad);
+    }
 
     private static (int Free, int Busy) State() => (Math.Max(0, Factory.GetAvalibleStaff()), Factory.GetAssignedStaff());
 
@@ -392,7 +397,10 @@ public class UIHomeScreenStaffButton : Component
         _shown = State();
         var isOpen = UIHomeScreenHQWidget.IsOpen;
         tile.button.Interactable = isOpen;
-        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 } ? 1 : 0);
+        var isOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
+        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOver ? 1 : 0);
+        engineerOutOfContract.SetActive(isOver);
+        engineerOutOfContract.Node.Rect.TopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
         if (isOpen) tile.text.Say(Texts.HomeStaff, _shown.Free, _shown.Busy);
         else tile.text.Say(Texts.HomeOpensInTier, UIHomeScreenHQWidget.OpensAt + 1);
     }
