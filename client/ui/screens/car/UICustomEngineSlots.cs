@@ -155,6 +155,7 @@ public sealed class UICustomEngineCarModes : UIElement
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
             (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.SignOf(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            engineModeSlots[slot].Node.Get<ChoiceFace>()!.Writes(_names[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
             engineModeSlots[slot].SetQuietly(slot == selected);
         }
         selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_car, selected).Any(),

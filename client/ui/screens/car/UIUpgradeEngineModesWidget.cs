@@ -113,6 +113,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
             GameUtility.SetActive([icons[i], names[i]], i < modes.Length);
             if (i >= modes.Length) continue;
             names[i].Say(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
+            toggle.Node.Get<ChoiceFace>()!.Writes(names[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
             icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.SignOf((EngineMode)modes[i]) : "lock";
         }
     }
