@@ -22,7 +22,7 @@ public class MSG_Update_RaceHistory
                 tyreHistory =
                 [
                     new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Take(VehicleRaceHistory.MostEntries - 1)
+                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MostEntries - 1)
                         .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
                 ],
             };
@@ -33,7 +33,7 @@ public class MSG_Update_RaceHistory
 
 public class VehicleRaceHistory
 {
-    /// <summary>The tyres from the grid and those of the first nine stops.</summary>
+    /// <summary>The tyres from the grid and the first nine new sets.</summary>
     public const int MostEntries = 10;
 
     [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;

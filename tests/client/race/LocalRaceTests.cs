@@ -89,12 +89,12 @@ public class LocalRaceTests
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
-        // Whoever comes for the spanner alone keeps his set; the results count the stop all the same.
+        // Whoever comes for the spanner alone keeps his set, and the results count no other.
         car.Orders.Pit(null, true, null);
         run.Until(() => car.Stops == 2);
         run.ToPodium();
         var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
-        Assert.Equal((3, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
+        Assert.Equal((2, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
     }
 
     [Fact]

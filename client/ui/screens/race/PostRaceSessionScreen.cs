@@ -253,7 +253,8 @@ public class UITyreHistoryEntry : UIElement
         var own = inResult.teamFrontend.isPlayersTeam;
         var colour = own ? highlightedTextColor : nonHighlightedTextColor;
         var stints = Game.instance.raceDataManager.GetTyreStints(inResult.vehicleServerID);
-        stops.Text = $"{stints.Count - 1}";
+        // Stops for repairs alone begin no stint.
+        stops.Text = $"{Math.Max(inResult.stops, stints.Count - 1)}";
         driverPosition.Text = $"{inResult.racePosition}";
         gapLabel.Text = inResult.gap;
         driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
