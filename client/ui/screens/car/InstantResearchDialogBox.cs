@@ -7,7 +7,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public Label instantResearchTokensText, purchaseUnavailable;
     public StoreScreenCurrencyItem[] instantResearch;
     public UIEngineSelectionWidget customEngine;
-    private Node mBox = null!, mRow = null!;
+    private Node mBox = null!, mRow = null!, mPacks = null!;
 
     protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.Space, 0, dialog =>
     {
@@ -26,7 +26,7 @@ public class InstantResearchDialogBox : UIDialogBox
                     head.Space(40);
                 }, 16).Tall(44);
                 shop.Body(Texts.ResearchTokensInfo);
-                shop.Row(packs => instantResearch = packs.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+                shop.Row(packs => instantResearch = packs.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208).As(out mPacks);
                 shop.Body(out purchaseUnavailable);
             }, 12).Wide(Width - 2 * Theme.Margin).Tall(Height);
         }, 24, Align.Start).As(out mRow);
@@ -67,6 +67,7 @@ public class InstantResearchDialogBox : UIDialogBox
             if (fits) instantResearch[i].Setup(packs[i], i, Hide);
         }
         instantResearchTokensText.Text = EngineLooks.ResearchTokens;
+        mPacks.SetActive(any);
         purchaseUnavailable.SetActive(!any);
         purchaseUnavailable.Say(Texts.ResearchTokensFull, most);
     }

@@ -161,7 +161,7 @@ public class CalendarScreenDriverStrategy : UIElement
                 words.Row(card =>
                 {
                     card.Icon(out sign, "", 16);
-                    card.Text(out strategy, "", Cut.NameS);
+                    card.Text(out strategy, "", Cut.NameS).Grow().Shrinks(11);
                 }, 6).Tall(18);
                 words.Small(out effect).Shrinks(11);
             }, 0).Grow();
