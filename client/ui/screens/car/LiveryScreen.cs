@@ -29,6 +29,9 @@ public class LiveryScreen : UIScreen
     private Mode mMode = Mode.Frontend;
     private IReadOnlyList<int>? mPreviewLiveries;
 
+    /// <summary>Nothing is put on here, on a car that isn't the player's only until he buys it.</summary>
+    private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
+
     /// <summary>In a few words, where a livery comes from.</summary>
     public static string SourceOf(LiveryPropertiesEntry livery) =>
         StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
@@ -110,7 +113,6 @@ public class LiveryScreen : UIScreen
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
-        if (!InventoryManager.IsVehicleOwned(vehicle.id)) mMode = Mode.Preview;
         mSelectedLivery ??= WornOf(LiveriesOf(vehicle));
         room.Open(mSelectedLivery);
     }
@@ -144,7 +146,7 @@ public class LiveryScreen : UIScreen
         }
         // What has been bought here has moved to the player's other ones.
         if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
-        if (mMode == Mode.Preview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
+        if (isPreview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else
         {
             Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
@@ -169,7 +171,7 @@ public class LiveryScreen : UIScreen
         carBundle.SetActive(bundle != null);
         if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { Look = null });
         var electric = SeriesData.IsElectric(vehicle.id);
-        liveryStoreWidget.SetActive(mMode == Mode.Frontend && bundle == null && !electric);
+        liveryStoreWidget.SetActive(mMode == Mode.Frontend && !isPreview && bundle == null && !electric);
         formulaEActive.SetActive(electric && bundle == null);
     }
 
@@ -196,7 +198,7 @@ public class LiveryScreen : UIScreen
     {
         mSelectedLivery = livery;
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
-        applyObject.SetActive(mMode != Mode.Preview);
+        applyObject.SetActive(!isPreview);
         purchaseObject.SetActive(!owned);
         new Placed(purchaseObject).FootRight(24, applyObject.ActiveSelf ? 80 : 16, 236, 70);
         new Placed(selectionScrollRect.Node).AlongFoot(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
