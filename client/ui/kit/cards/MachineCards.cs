@@ -98,13 +98,12 @@ public sealed class UIEngineInfoWidget : PictureCard
         ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongFoot(86, 16, 16, 16);
     }
 
-    /// <param name="country">None for an engine that a team builds itself; it has no maker.</param>
-    /// <param name="mark">Of such an engine.</param>
+    /// <param name="mark">Of an engine that a team has built itself; it has no maker.</param>
     public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string mark = "")
     {
         title.Text = name;
-        flag.SetActive(country.Length > 0);
+        flag.SetActive(mark.Length == 0);
         flag.SetNationality(country);
         enginesLogo.SetActive(logo.Field is { Length: > 0 });
         enginesLogo.Look = logo;

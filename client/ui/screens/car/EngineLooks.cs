@@ -63,7 +63,7 @@ public static class EngineLooks
     {
         var figures = FiguresOf(engine);
         if (own != null) modes = [.. CustomEngineRules.ModesOf(own.Data, 0).Zip(CustomEngineRules.ModesOf(own.Data, 1)).SelectMany(static both => new[] { ((EngineMode)both.First, true), ((EngineMode)both.Second, true) })];
-        card.Setup(owned == null ? Localisation.Localise(engine.Name) : NameOf(owned), engine.IsCustom ? "" : $"{(Nationality.Country)engine.NC}", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, Of(engine),
+        card.Setup(owned == null ? Localisation.Localise(engine.Name) : NameOf(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, Of(engine),
             FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
             TraitsOf(engine, owned), modes ?? ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, MakerOf(engine), engine.IsCustom ? Localisation.With(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.modes.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
