@@ -110,7 +110,10 @@ public sealed class ResearchTree : UIElement
 
     public void Select(int id)
     {
+        // A press leaves one on; with the card closed none is, so that the same one can be opened again.
+        _group.AllowOff = true;
         foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
+        _group.AllowOff = false;
         Selected(id);
         (_chosen, _laidOut) = (Array.Find(nodes, node => node.Step.Id == id), default);
     }
