@@ -49,7 +49,7 @@ public class StoreOffer
     public Action? Use;
 
     public bool IsOver => !Owned && Ends <= Services.Current.Clock.UtcNow;
-    public bool IsSaleOver => !Owned && SaleEnds <= Services.Current.Clock.UtcNow;
+    public bool IsSaleOver => SaleEnds <= Services.Current.Clock.UtcNow;
 
     /// <summary>The first thing in it is on its picture.</summary>
     /// <param name="amount">Of a currency: from a hundred on a pile lies there.</param>

@@ -67,14 +67,14 @@ public class StoreScreenItem : UIElement
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
         driver.Setup(offer.Driver);
-        card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Owned ? null : offer.Mark);
+        card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         progress.Setup(offer.Progress);
         // The eye has its place where something can be looked at, and "Use" where it can be put on. What was bought for today says when the next one comes.
         timerObject.SetActive(offer is { Ends: not null, HasClock: true, Look: null } and not { Owned: true, Use: not null });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
+        saleTimerObject.SetActive(offer.SaleEnds != null);
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
@@ -84,7 +84,7 @@ public class StoreScreenItem : UIElement
         lookButton.Interactable = !offer.Closed;
         waits.Waiting = offer.Waits;
         // Below stands the price that he has paid.
-        if (offer.Owned) new Placed(lookButton.Node).Right(8, 8, 112, 36);
+        if (offer.Owned) new Placed(lookButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
         else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);
         viewButton.SetActive(offer.Look != null && !offer.Owned);
         saleTimerObject.Rect.TopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
@@ -182,9 +182,9 @@ public class StoreScreenLead : UIElement
         progress.Setup(offer.Progress);
         timerObject.SetActive(offer is { Ends: not null, HasClock: true });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
+        saleTimerObject.SetActive(offer.SaleEnds != null);
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
-        markObject.SetActive(offer is { Mark: not null, Owned: false });
+        markObject.SetActive(offer.Mark != null);
         mark.Say(offer.Mark ?? "");
         ownedObject.SetActive(offer.Owned);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
