@@ -160,7 +160,8 @@ public static class Vehicles
     /// </summary>
     public static LiveryStoreEntry[] Days()
     {
-        int[] first = [42, 150, .. ForBeginners.Select(livery => livery.Id)];
+        var beginners = ForBeginners.Select(livery => livery.Id);
+        int[] first = [42, 150, .. beginners, 42, 154, .. beginners];
         int[] others = [.. Enumerable.Range(1, 4).SelectMany(look => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[look]))];
         return [.. Enumerable.Range(0, others.Length / 4).Select(day => new LiveryStoreEntry
         {

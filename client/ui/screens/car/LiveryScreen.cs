@@ -34,7 +34,8 @@ public class LiveryScreen : UIScreen
 
     /// <summary>In a few words, where a livery comes from.</summary>
     public static string SourceOf(LiveryPropertiesEntry livery) =>
-        StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
+        Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
+        : StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
         : StoreShelves.BundleWith(livery.ID) is { } bundle ? bundle.CVN_ID
         : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
         : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.PassOrEventSource;
