@@ -6,7 +6,7 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // What stands in front of what.
-    public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Tutorial = 30, Fade = 40, Blocker = 50;
+    public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Payouts = 25, Tutorial = 30, Fade = 40, Blocker = 50;
 
     private static readonly Dictionary<string, Type> ScreenClasses = ClassesOf(typeof(UIScreen));
 

@@ -31,9 +31,14 @@ public sealed class UINavigationBars : UIElement
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
-        var canvas = inputBlocker.Add<Canvas>();
-        canvas.OwnOrder = true;
-        canvas.SortingOrder = UIScenes.Blocker;
+        Lay(inputBlocker, UIScenes.Blocker);
+        Lay(particleEffects.Node, UIScenes.Payouts);
+
+        static void Lay(Node node, int order)
+        {
+            var canvas = node.Add<Canvas>();
+            (canvas.OwnOrder, canvas.SortingOrder) = (true, order);
+        }
     }
 
     public void OnStart()

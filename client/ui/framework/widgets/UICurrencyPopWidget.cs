@@ -11,6 +11,7 @@ public sealed class UICurrencyPopWidget : UIElement
     private CurrencyType mCurrencyType = CurrencyType.Count;
     private UINavigationParticleEffects.ParticleType mNavParticleType = UINavigationParticleEffects.ParticleType.Count;
     private int mAmount, mLastShownAmount;
+    private string? mSign;
     private readonly AnimatedFloat mLerp = new();
     private bool mUpdating, mEventRecieved = true;
     private Action? mPopCompleteAction;
@@ -40,7 +41,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void SetupMaterial(int material, int amount)
     {
         mCurrencyType = CurrencyType.Count;
-        if (material is >= 0 and <= 8) mNavParticleType = (UINavigationParticleEffects.ParticleType)(material + 4);
+        if (material is >= 0 and <= 8) (mNavParticleType, mSign) = ((UINavigationParticleEffects.ParticleType)(material + 4), DevelopmentItem.DevIcon[material]);
         Begin(amount);
     }
 
@@ -62,7 +63,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void SetCurrencyText(int amount)
     {
         var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
-        var icon = appendCurrencyIcon ? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
+        var icon = appendCurrencyIcon ? mSign ?? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
         currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 

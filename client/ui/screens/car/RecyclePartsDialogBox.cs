@@ -37,8 +37,10 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Tall(68);
         }, 0);
-        dialog.Panel.Add(out currencyPop).Foot(240, 110, 96, 32);
-        (currencyPop.appendCurrencyIcon, currencyPop.currencyAmount.Style) = (false, Cut.NameL);
+        // What the widget shows is paid out there.
+        dialog.Panel.Add(out currencyPop);
+        var amount = devItemWidget.devItemAmout;
+        (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());
         dialog.Action(out continueButton, Texts.Continue);
     });
 
@@ -66,7 +68,6 @@ public class RecyclePartsDialogBox : UIDialogBox
         descriptionText.Say(fitted_part ? Texts.RecycledOldPartInfo : Texts.RecycledNewPartInfo);
         devItemWidget.SetupUsingValue(recycled_item.DevItem, recycled_item.Amount);
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
-        currencyPop.currencyAmountCanvasGroup.Alpha = 0;
         Open();
 
         static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
