@@ -1,11 +1,11 @@
-/// <summary>One lap of a forecast: how much water, where that is going, and the tyre for it.</summary>
+/// <summary>One lap of a forecast: how much water, where that is going, and the tyres for it.</summary>
 public class WeatherLapInformationBar : UIElement
 {
     public Label lapLabel, waterOnTrackPercentageLabel;
     public Bar waterLevelSlider;
     public Icon waterLevelChange;
     public Node currentLapHighlight;
-    public UITyreIcon tyre;
+    public UITyreIcon[] tyreImages;
 
     protected override void Layout(Ui ui)
     {
@@ -14,7 +14,11 @@ public class WeatherLapInformationBar : UIElement
         highlight.CatchesTouches = false;
         highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.Corner);
         ui.Text(out lapLabel, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 4);
-        ui.Add(out tyre).Middle(26, 26, 0, -6);
+        ui.Row(row =>
+        {
+            tyreImages = row.Many<UITyreIcon>(3);
+            foreach (var tyre in tyreImages) new Placed(tyre.Node).Size(18, 18);
+        }, 1, Align.Centre).Along(26, 27);
         ui.Row(water =>
         {
             water.Icon(out waterLevelChange, "neutral", 12);
@@ -32,8 +36,14 @@ public class WeatherLapInformationBar : UIElement
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
         WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
-        tyre.SetActive(true);
-        tyre.SetTyre(WeatherGraph.SetFor(WeatherGraph.BestTread(lap.waterLevel), offer));
+        // On a dry track any of the race's dry ones will do.
+        var tread = WeatherGraph.BestTread(lap.waterLevel);
+        var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() ?? [] : [];
+        for (var i = 0; i < tyreImages.Length; i++)
+        {
+            tyreImages[i].SetActive(i == 0 || i < dry.Length);
+            tyreImages[i].SetTyre(i < dry.Length ? dry[i] : WeatherGraph.SetFor(tread, offer));
+        }
     }
 
     private void ShowWater(float water)
@@ -47,7 +57,8 @@ public class WeatherLapInformationBar : UIElement
     public void SetEmpty()
     {
         waterLevelSlider.Value = 0;
-        foreach (var node in new[] { waterOnTrackPercentageLabel.Node, waterLevelChange.Node, tyre.Node }) node.SetActive(false);
+        foreach (var node in new[] { waterOnTrackPercentageLabel.Node, waterLevelChange.Node }) node.SetActive(false);
+        foreach (var tyre in tyreImages) tyre.SetActive(false);
     }
 
     public void UpdateWithCurrentData() => ShowWater(RaceDisplay.Race?.TrackWater ?? 0);
