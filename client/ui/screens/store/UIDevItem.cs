@@ -23,7 +23,7 @@ public class UIDevItem : UIElement
         ui.Put("Picture", out icon).AlongLeft(96);
         ui.Put("Edge", out StripeLook edge).Foot(0, 0, 96, 4);
         rarityColour = [edge];
-        ui.Name(out devItemName).Along(22, 5, 112, 72).Shrinks(13);
+        ui.Name(out devItemName).Along(22, 5, 112, 92).Shrinks(13);
         ui.Small(out rarityText).Along(18, 26, 112, 12);
         From(ui).Along(18, 45, 112, 12);
         ui.Heading(out devItemAmout).Right(12, 6, 60, 24);
