@@ -22,9 +22,9 @@ public static class PayoutFlight
         }
         var dialogs = UIManager.instance.dialogBoxManager.topBar;
         var overDialog = dialogs.Node.Active;
-        void Send(Particle kind, Node? overDialogs)
+        void Send(Particle kind, Node place)
         {
-            if (overDialog && overDialogs is { Active: true }) bars.particleEffects.EmitParticles(kind, from, overDialogs);
+            if (overDialog) bars.particleEffects.EmitParticles(kind, from, dialogs.Reveal(place));
             else bars.particleEffects.EmitParticles(kind, from);
         }
 

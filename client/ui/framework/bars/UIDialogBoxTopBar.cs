@@ -82,12 +82,22 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     public void Hide() => Node.SetActive(false);
 
+    /// <summary>What is paid out has its place here, even where the page below shows none.</summary>
+    public Node Reveal(Node place)
+    {
+        if (place.ActiveSelf) return place;
+        place.SetActive(true);
+        place.Get<UINavBarFinanceWidget>()?.RefreshCurrencyValue(true);
+        return place;
+    }
+
     public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, Action? onFinished, bool bulge)
     {
         // What is paid out meanwhile ends no payment.
         mOnAnimationFinished += onFinished;
         Count(CurrencyType.Money, money);
         Count(CurrencyType.Tokens, tokens);
+        Count(CurrencyType.TournamentTokens, tournamentTokens);
         Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
         // What this page doesn't show has no end to wait for.
         if (staff != 0 && staffObject.Active)
