@@ -111,7 +111,7 @@ public class SeasonRewardDialogBox : UIDialogBox
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
-        payout.Fly(moneyTotal.Node.Parent!, () => ShowLooks(granted), moneyTotal, tokensTotal);
+        payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted), moneyTotal, tokensTotal);
     }
 
     /// <summary>What the season has brought for the profile has a page of its own.</summary>
