@@ -37,7 +37,8 @@ public class PostRaceMaterialsScreen : UIScreen
         page.Ui.Row(foot => foot.Box(people =>
         {
             engineer = people.Node.Add<UIEngineer>();
-            people.Add(out engineer.portrait).Foot(8, 0, 190, 190);
+            people.Add(out engineer.portrait).Foot(4, 0, 206, 206);
+            engineer.portrait.body.picture.Crop = Crop.Bust;
             people.Heading(out engineer.lastName).At(214, 26, 400, 26);
             people.Small(out engineer.role).At(214, 52, 400, 18);
             people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
