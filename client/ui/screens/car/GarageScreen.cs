@@ -248,6 +248,8 @@ public class GarageScreen : UIScreen
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         // Who is joining a championship stays on its way: an offer opens over the page.
         if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner && (!joining || widget.Offer != null);
+        // Another car than the one on the stage would race, unless none at all can be taken.
+        if (joining) continueButtonInteractable = state == GarageVehicleWidget.States.Open || !vehicleWidgets.Exists(other => other.Node.ActiveSelf && other.State == GarageVehicleWidget.States.Open);
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
         {
