@@ -59,7 +59,8 @@ public sealed class UINavBarFinanceWidget : UIElement
         (row.PaddingLeft, row.PaddingRight, row.Spacing, row.Across, row.Stretch) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         inside(ui);
-        animator = ui.Node.Add<Animator>();
+        // The first icon makes it swell; else it would fade in anew.
+        animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
         return button;
     }
 
