@@ -129,7 +129,7 @@ public sealed class UICarComponent : UIElement
             figures.Icon("spanner", 14, Ink.Faint);
             figures.Name(out reliability);
         }, 3, Align.Centre).AlongFoot(24, 58);
-        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 34).Shrinks(11);
+        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 34, 5, 5).Shrinks(10);
     }
 
     public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
