@@ -186,7 +186,7 @@ public static class CarLooks
 
     /// <summary>The car that the player races carries who pays for it, the others an invented name.</summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
-        (Game.IsActive() && livery.ID == GarageScreen.PlayerLivery ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLivery || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
 
     /// <summary>Open wheels, closed touring car or prototype.</summary>
     public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };

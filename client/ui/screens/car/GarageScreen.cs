@@ -32,7 +32,7 @@ public class GarageScreen : UIScreen
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static UserDataManager User => Game.instance.userDataManager;
-    internal static int PlayerLivery => Game.instance.player.team.GetLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
+    internal static int PlayerLivery => CarRenderManager.instance.GetPlayerLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
 
     public override bool fadesInOnReturn => true;
 

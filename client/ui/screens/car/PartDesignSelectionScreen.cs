@@ -64,7 +64,7 @@ public class PartDesignSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        stage.Open(Game.instance.player.team.GetLiveryData(), beside: true);
+        stage.Open(CarRenderManager.instance.GetPlayerLiveryData(), beside: true);
 
         TabOf(PartToOpenOn == PartType.Count ? Chosen : PartToOpenOn).SetQuietly(true);
         PartToOpenOn = PartType.Count;

@@ -47,7 +47,7 @@ public sealed class UICarBay : UIElement
         if (drawn == _drawn || car.Node.Rect.Width < 32 || !Game.IsActive()) return;
         _drawn = drawn;
         car.Release();
-        if (Game.instance.player.team.GetLiveryData() is { } livery) car.Setup(livery);
+        if (CarRenderManager.instance.GetPlayerLiveryData() is { } livery) car.Setup(livery);
     }
 
     protected override void OnDeactivate() => _drawn = default;

@@ -168,7 +168,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_studio && Live.player.team.GetLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
+        if (!_studio && CarRenderManager.instance.GetPlayerLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
         if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
         cars.Enable();
         display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());

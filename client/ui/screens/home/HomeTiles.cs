@@ -134,7 +134,7 @@ public class UIHomeScreenCarButton : Component
     public void Refresh()
     {
         var (team, parts) = (Game.instance.player.team, Game.instance.partsManager);
-        picture.Setup(team.GetLiveryData());
+        picture.Setup(CarRenderManager.instance.GetPlayerLiveryData());
         if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship)
         {
             car1Perf.Setup(team.GetStat(CarStat.Performance, 0), championship.PerformanceMin, championship.PerformanceMax);

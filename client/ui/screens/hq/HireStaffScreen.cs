@@ -76,7 +76,7 @@ public class HireStaffScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        carImage.Open(Game.instance.player.team.GetLiveryData());
+        carImage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 
     public override void OnExit()

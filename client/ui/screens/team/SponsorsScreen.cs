@@ -55,7 +55,7 @@ public class SponsorsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        stage.Open(Game.instance.player.team.GetLiveryData());
+        stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 
     public override void OnExit()
@@ -89,7 +89,7 @@ public class SponsorsScreen : UIScreen
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
         screen.Refresh();
         // The car beside the offers wears the new name at once, and none that has paid.
-        screen.stage.Open(Game.instance.player.team.GetLiveryData());
+        screen.stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 }
 
