@@ -33,6 +33,13 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
+    /// <summary>On a dry track any of the race's dry ones will do, and each has its time.</summary>
+    public static Compound[] SetsFor(Tread tread, IReadOnlyList<Compound>? offer)
+    {
+        var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
+        return dry is { Length: > 0 } ? dry : [SetFor(tread, offer)];
+    }
+
     /// <summary>Each tread's colour as far as the water suits it.</summary>
     public static SKColor Blend(float water)
     {
@@ -186,13 +193,7 @@ public class NewWeatherForecastWidget : UIElement
         var changes = next != tread && offer is not [_];
         mChange.SetActive(changes);
 
-        // On a dry track any of the race's dry ones will do, and each has its time.
-        for (var i = 0; i < tyres.Length; i++)
-        {
-            var isDry = !changes && tread == Tread.Slick && i < offer?.Count && TyreSet.GetTread(offer[i]) == Tread.Slick;
-            tyres[i].SetActive(i == 0 || isDry || changes && i == 1);
-            tyres[i].SetTyre(isDry ? offer![i] : WeatherGraph.SetFor(i == 0 ? tread : next, offer));
-        }
+        Ui.Fill(tyres, changes ? [WeatherGraph.SetFor(tread, offer), WeatherGraph.SetFor(next, offer)] : WeatherGraph.SetsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)

@@ -36,14 +36,7 @@ public class WeatherLapInformationBar : UIElement
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
         WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
-        // On a dry track any of the race's dry ones will do.
-        var tread = WeatherGraph.BestTread(lap.waterLevel);
-        var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() ?? [] : [];
-        for (var i = 0; i < tyreImages.Length; i++)
-        {
-            tyreImages[i].SetActive(i == 0 || i < dry.Length);
-            tyreImages[i].SetTyre(i < dry.Length ? dry[i] : WeatherGraph.SetFor(tread, offer));
-        }
+        Ui.Fill(tyreImages, WeatherGraph.SetsFor(WeatherGraph.BestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void ShowWater(float water)
