@@ -120,11 +120,11 @@ public static class SampleCareer
                 answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}");
                 answer.AcceptedOffer();
                 return true;
-            case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3, transactionType = Transaction.Type.Debit }, null); return true;
+            case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3 }, null); return true;
             case MoneyDialogBox money: money.Show(MoneyDialogBox.Mode.InsufficientFunds, 1_200); return true;
             case TokensDialogBox tokens: tokens.Show(); return true;
             case DevItemsShortfallDialogBox materials:
-                materials.Show([400, 32, 24, 16, 18, 18, 6, 14, 14], new() { title = Texts.LevelUp, transactionType = Transaction.Type.Debit }, null);
+                materials.Show([400, 32, 24, 16, 18, 18, 6, 14, 14], new() { title = Texts.LevelUp }, null);
                 return true;
             case PartMaterialsDialogBox store: store.Show(); return true;
             case HQProjectUnlockedDialogBox done:

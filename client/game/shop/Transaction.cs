@@ -15,7 +15,7 @@ public sealed class Transaction
     /// <summary>One count per kind.</summary>
     public int[]? developmentItems;
 
-    public Type transactionType;
+    public Type transactionType = Type.Debit;
 
     /// <summary>What it costs by now, where the price changes while somebody looks at it.</summary>
     public Func<Transaction>? byNow;

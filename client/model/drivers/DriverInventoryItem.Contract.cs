@@ -80,7 +80,7 @@ public sealed partial class DriverInventoryItem
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
     /// <summary>What a team pays that has run dry hangs on what the last contract left.</summary>
-    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit, byNow = () => renewal };
+    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, byNow = () => renewal };
 
     /// <summary>None while he will not talk at all.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)

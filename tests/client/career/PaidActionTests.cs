@@ -55,9 +55,9 @@ public class PaidActionTests : InterfaceTest
         Have(90_000);
         Go(UIScreenType.HomeScreen);
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
-        question.Show(new() { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, () => paid += "part");
+        question.Show(new() { title = Texts.BuildPart, money = 95 }, () => paid += "part");
         question.OnContinueButton();
-        question.Show(new() { title = Texts.Money, money = 5, transactionType = Transaction.Type.Debit }, () => paid += "other");
+        question.Show(new() { title = Texts.Money, money = 5 }, () => paid += "other");
         Seconds(5);
         Assert.DoesNotContain("other", paid);
         question.OnContinueButton();
@@ -124,7 +124,7 @@ public class PaidActionTests : InterfaceTest
         Seconds(4);
         Assert.Single(paid);
 
-        void Ask(string what) => question.Show(new() { money = 5, transactionType = Transaction.Type.Debit }, () => paid.Add(what));
+        void Ask(string what) => question.Show(new() { money = 5 }, () => paid.Add(what));
     }
 
     [Fact]

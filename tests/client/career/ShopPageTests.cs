@@ -180,7 +180,7 @@ public class ShopPageTests : InterfaceTest
         Go(UIScreenType.StoreScreen);
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
         foreach (var (what, price) in new[] { ("A part", 95), ("Petty cash", 12) })
-            question.Show(new() { title = what, tokens = price, transactionType = Transaction.Type.Debit }, () => paid.Add(what));
+            question.Show(new() { title = what, tokens = price }, () => paid.Add(what));
         Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (question.transactionEntry.title.Text, question.leftAfterwards.tokens.Text));
         question.OnContinueButton();
         Assert.True(Until(() => paid.Count > 0));

@@ -64,7 +64,7 @@ public class TeamGrowthTests : InterfaceTest
         var wish = 0;
         Go(UIScreenType.HomeScreen);
         var button = Put<UIPurchaseButton>();
-        button.Setup(new Transaction { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, () => wish++, false);
+        button.Setup(new Transaction { title = Texts.BuildPart, money = 95 }, () => wish++, false);
         button.OnButton();
         var shop = Dialogs.GetDialog<MoneyDialogBox>()!;
         Assert.True(Until(shop.IsActive));

@@ -58,7 +58,7 @@ public class DialogTests : InterfaceTest
     {
         var (below, above) = (Dialogs.GetDialog<PartMaterialsDialogBox>()!, Dialogs.GetDialog<FinanceDialogBox>()!);
         below.Show();
-        above.Show(new() { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, null);
+        above.Show(new() { title = Texts.BuildPart, money = 95 }, null);
         Assert.False(Dialogs.GetDialog<StaffDialogBox>()!.IsActive());
         Assert.True(above.Node.Index > below.Node.Index);
     }

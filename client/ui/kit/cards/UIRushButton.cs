@@ -46,7 +46,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_left?.Invoke() is not { } left || (int)left.TotalSeconds == _lastSeconds) return;
         _lastSeconds = (int)left.TotalSeconds;
         Mode = left.TotalSeconds <= FinishSeconds ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
-        Setup(new() { title = _work, tokens = _tokens(), transactionType = Transaction.Type.Debit }, Rush, true);
+        Setup(new() { title = _work, tokens = _tokens() }, Rush, true);
         title.Say(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
         if (!UIGame.Current.InRingFence) SetInteractable(_blocked <= 0 && left.TotalSeconds > TooLateSeconds);
     }

@@ -34,7 +34,7 @@ public class BuildPartsChoiceDialog : UIDialogBox
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Do(mBuildAndRushAction), true);
         Open();
 
-        Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens, transactionType = Transaction.Type.Debit };
+        Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens };
     }
 
     private void Do(Action? chosen)

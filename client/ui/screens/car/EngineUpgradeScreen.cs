@@ -225,6 +225,6 @@ public class UIEngineStatUpgradeWidget : UIElement
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };
-        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => _upgrade(engine), true);
+        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _upgrade(engine), true);
     }
 }

@@ -253,7 +253,7 @@ public class GarageScreen : UIScreen
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
         {
-            buyButton.Setup(new() { title = Texts.BuyCar, what = vehicle.nameCVNID, tokens = widget.Cost, transactionType = Transaction.Type.Debit }, widget.OnCanBuy, true);
+            buyButton.Setup(new() { title = Texts.BuyCar, what = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
             buyButton.SetInteractable(!beginner && !Game.instance.raceQueueManager.isInQueue);
         }
 

@@ -326,7 +326,7 @@ public class UIBuildPartWidget : Component
         buildButton.Stress(!IsPointless(level));
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
-        buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
+        buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
         buildButton.SetInteractable(Live.headquarters.engineerManager.engineer is { contractRaces: > 0 });
         choiceButton.Interactable = buildButton.button.Interactable;
     }

@@ -299,11 +299,11 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
         // What a step costs is worth knowing before it can be begun.
-        purchaseButton.Setup(new() { title = Texts.StartResearch, what = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
+        purchaseButton.Setup(new() { title = Texts.StartResearch, what = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokens;
-        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, Rush, true);
+        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushing);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
         _endsInTime = CustomEngineRules.EndsInTime(bonus, ServerTime.GetCurrentServerTime());

@@ -54,11 +54,7 @@ public class UIEngineTrait : UIElement
         (developed.Name, developed.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction
-        {
-            title = Texts.UnlockTrait, what = trait.name,
-            developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit,
-        }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, what = trait.name, developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

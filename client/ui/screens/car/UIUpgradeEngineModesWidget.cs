@@ -194,7 +194,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         hqLocked.SetActive(!open && !mapping);
         upgradeButton.SetActive(!open && mapping);
         if (!open && mapping && engine.GetEngineModeCost(slot) is { } cost)
-            upgradeButton.Setup(new() { title = Texts.UnlockEngineMode, developmentItems = cost, transactionType = Transaction.Type.Debit }, () =>
+            upgradeButton.Setup(new() { title = Texts.UnlockEngineMode, developmentItems = cost }, () =>
             {
                 UpgradeEngine.UpgradeEngineMode(engine, slot, choice);
                 UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

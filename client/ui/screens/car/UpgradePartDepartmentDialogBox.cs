@@ -98,7 +98,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         maxReachedText.SetActive(!increaseLevel.Interactable);
         if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.SayWhereOpens(locked, level + steps + 1);
         else maxReachedText.Say(Texts.HighestLevel);
-        purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps), transactionType = Transaction.Type.Debit }, () =>
+        purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {
             Hide();
             mUpgrade(steps);

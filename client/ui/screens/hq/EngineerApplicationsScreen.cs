@@ -128,7 +128,7 @@ public class UIEngineerApplicant : UIElement
         {
             fillSlotButton.Setup(new()
             {
-                title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost, transactionType = Transaction.Type.Debit,
+                title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost,
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }
@@ -138,7 +138,7 @@ public class UIEngineerApplicant : UIElement
         // There is one place: whoever had it goes for good.
         StringVariableParser.stringValue1 = factory.engineer?.profileData.FullName() ?? "";
         var what = factory.engineer == null ? "" : Localisation.Localise(Texts.ReplacesPerson);
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
                 // Whoever has gone meanwhile costs nothing, and the page shows who came in his place.

@@ -199,7 +199,7 @@ public class UIProject : UIElement
             GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
-        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
+        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff }, StartProject, true);
         buildProjectButton.title.Say(Texts.BeginProject);
     }
 

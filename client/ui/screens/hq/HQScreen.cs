@@ -209,7 +209,7 @@ public class UIHeadquartersLevelWidget : UIElement
         }
         else if (mMode == Mode.Upgrade)
         {
-            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost(), transactionType = Transaction.Type.Debit }, OnUpgradeHQ, true);
+            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost() }, OnUpgradeHQ, true);
             upgradeHqButton.title.Say(Texts.LevelUp);
         }
     }
@@ -329,7 +329,7 @@ public class UIHeadquartersStaffWidget : UIElement
         mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, blocks));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
         plusStaffButton.Interactable = mStaffMultiplier < blocks;
-        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier), transactionType = Transaction.Type.Debit },
+        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between plus and minus there is no room for words.
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.People} {UIConstants.STAFF_ICON}";

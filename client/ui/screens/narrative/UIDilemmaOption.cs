@@ -58,7 +58,7 @@ public class UIDilemmaOption : UIElement
 
         var (cash, passes) = (Math.Max(0, -(outcome.MN ?? 0)), Math.Max(0, -(outcome.PT ?? 0)));
         button.showFinanceDialogBox = cash + passes > 0;
-        button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = passes, transactionType = Transaction.Type.Debit }, OnButton, true);
+        button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = passes }, OnButton, true);
     }
 
     public void SelectOption() => button.OnButton();

@@ -41,7 +41,7 @@ public class TeamNameDialogBox : UIElement
     {
         var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), Current, StringComparison.OrdinalIgnoreCase));
         var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Live.titleDataManager.balanceDataTable.nameChangeCost;
-        purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price, transactionType = Transaction.Type.Debit }, OnConfirm, true);
+        purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
         purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
         if (check == ProfaneUtility.Result.Okay || same) invalidNameReason.Text = "";
         else Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);

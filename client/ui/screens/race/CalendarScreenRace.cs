@@ -99,7 +99,7 @@ public class CalendarScreenRace : UIElement
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
         if (enterRaceButton != null)
         {
-            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee }, OnEnterRace, true);
             enterRaceButton.OverrideShowFinanceDialogBox(false);
         }
         UpdateCountdown();

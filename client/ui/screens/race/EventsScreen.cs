@@ -204,10 +204,7 @@ public class EventsScreen : UIScreen
         if (race.ActiveSelf)
         {
             var stars = data!.StarsFor(Game.instance.userDataManager.HasRacedInEventToday());
-            raceButton.Setup(new()
-            {
-                title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars, transactionType = Transaction.Type.Debit,
-            }, OnEnterRace, true);
+            raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
             raceButton.ShowEntry(GameModes.Event);
         }

@@ -114,7 +114,7 @@ public class ExhibitionRaceScreen : UIScreen
         mEntry.SetActive(true);
         backButtonInteractable = true;
         if (Place.currentSeries is not { } series) return;
-        raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+        raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens }, OnEnterRace, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         mLastSecond = int.MinValue;
         OnUpdate();

@@ -77,7 +77,7 @@ public class TravelArrangementsScreen : UIScreen
             GameModes.Exhibition when Place.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
             _ => ((int Money, int Tokens)?)null,
         };
-        if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens, transactionType = Transaction.Type.Debit }, Continue, true);
+        if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens }, Continue, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         raceButton.SetInteractable(!Array.Exists(travelArrangementsWidget, car => car.hasContractExpired));
     }

@@ -91,7 +91,7 @@ public class CosmeticWidget : UIElement
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
         // A motto has a name that one pays for, a badge only its picture.
         var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = what, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Purchase(), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = what, tournamentTokens = cost }, Purchase(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();

@@ -62,7 +62,7 @@ public class LiveryStoreWidget : UIElement
         toggle.Interactable = false;
         mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
-        purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
+        purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
         {
             if (livery == inLivery) SetState(State.Purchased);
             RefreshInteractiveState();
@@ -116,7 +116,7 @@ public class LiveryStoreWidget : UIElement
     }
 
     public static Transaction CostOf(LiveryPropertiesEntry livery) =>
-        new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens, transactionType = Transaction.Type.Debit };
+        new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
     /// <summary>One of the liveries of the day by itself. Whoever has bought it finds it among them.</summary>
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()

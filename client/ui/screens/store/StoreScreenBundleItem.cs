@@ -13,7 +13,7 @@ public class StoreScreenBundleItem : StoreOffer
         (Title, Owned, Press, Place) = (Localisation.Localise(item.CVN_ID), StoreShelves.IsHad(item), () => Buy(item), PlaceOf(item));
         Price = new()
         {
-            title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
+            title = item.CVN_ID, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
         Mark = MarkOf(item);

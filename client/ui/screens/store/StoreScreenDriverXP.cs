@@ -17,7 +17,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
             if (boost > 0) Text = $"{Localisation.With(Texts.XpGained, boost)}   {Text}";
             Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
         }
-        Price = new() { title = Texts.BuyXp, what = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
+        Price = new() { title = Texts.BuyXp, what = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 

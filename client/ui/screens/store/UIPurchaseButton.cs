@@ -96,10 +96,7 @@ public class UIPurchaseButton : UIElement
     /// <summary>Sells something from the store. Nobody buys while he waits for a race.</summary>
     public void Setup(StoreItem item, Action? onCanAfford)
     {
-        Setup(new Transaction
-        {
-            title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice, transactionType = Transaction.Type.Debit,
-        }, onCanAfford, false);
+        Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onCanAfford, false);
         mIsStoreItem = true;
         SetInteractable(!Game.raceQueueManager.isInQueue);
     }

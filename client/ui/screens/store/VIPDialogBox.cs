@@ -102,7 +102,7 @@ public class MembershipColumn : UIElement
         var member = Game.instance.vipManager;
         daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
         daysLeft.Say(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
         var sells = open && MembershipRules.IsForSale(item.itemId, member.HasVIPToken() ? member.GetVIPToken() : null);

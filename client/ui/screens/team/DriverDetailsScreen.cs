@@ -286,7 +286,7 @@ public class DriverDetailsScreen : UIScreen
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>
-        skipButton.Setup(new Transaction { title = Texts.TalkNow, tokens = card.SkipWontSignCost, transactionType = Transaction.Type.Debit }, OnSkipButton, true);
+        skipButton.Setup(new Transaction { title = Texts.TalkNow, tokens = card.SkipWontSignCost }, OnSkipButton, true);
 
     private void OnSkipButton()
     {

@@ -87,8 +87,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
         var points = Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel;
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
         upgradeButton.Setup(mode == Mode.Respec
-            ? new Transaction { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost, transactionType = Transaction.Type.Debit }
-            : new Transaction { title = Texts.LevelUp, money = isFree ? 0 : inDriver.LevelUpCost, transactionType = Transaction.Type.Debit },
+            ? new Transaction { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost }
+            : new Transaction { title = Texts.LevelUp, money = isFree ? 0 : inDriver.LevelUpCost },
             mode == Mode.Respec ? OnRespecButton : OnUpgradeButton, true);
         OnResetButton();
     }

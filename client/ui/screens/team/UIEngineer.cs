@@ -129,7 +129,7 @@ public class UIEngineer : Component
     {
         SetupCommon(Factory.engineerManager.engineer);
         if (renewButton == null) return;
-        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.RenewEngineer(), true);
+        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
         var ends = Factory.engineerManager.engineer is { contractRaces: < 2 };
         renewButton.button.Interactable = ends;
         if (!ends) renewButton.title.Say(Texts.RenewsInLastRace);
