@@ -59,6 +59,10 @@ public sealed class Headquarters
 
     // ---- Growing ----
 
+    /// <summary>The tier from which on the team has a factory and its people.</summary>
+    internal static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+
     internal static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;

@@ -186,7 +186,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        lockedText.Say(Texts.EngineOpensInTier, Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank + 1);
+        lockedText.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

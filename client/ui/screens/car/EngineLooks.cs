@@ -52,9 +52,8 @@ public static class EngineLooks
     /// <summary>Engines are developed from some tier on; until then the button says from which.</summary>
     public static void ShowDevelopment(Button button, EngineInventoryItem owned)
     {
-        var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
-        button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, opens + 1);
+        button.Interactable = Workshop.DevelopsEngines;
+        button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
     }
 
     /// <param name="own">Its card tells which modes each car runs, side by side, not what else has been found.</param>

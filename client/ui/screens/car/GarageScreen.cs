@@ -140,9 +140,8 @@ public class GarageScreen : UIScreen
         playerRacePoints.Say(Texts.CareerPointsReached, Game.instance.playerRank.points);
         partsBadge.Waiting = Workshop.PartsWait();
         engineBadge.Waiting = Workshop.EngineWaits();
-        var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-        engineButton.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= tier;
-        if (!engineButton.Interactable) engineButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, tier + 1);
+        engineButton.Interactable = Workshop.DevelopsEngines;
+        if (!engineButton.Interactable) engineButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
         else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);

@@ -48,10 +48,9 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
         partsButton.Node.FirstBelow<Label>()!.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
-        var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-        engineButton.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
+        engineButton.Interactable = Workshop.DevelopsEngines;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.Say(Texts.HomeOpensInTier, opens + 1);
+        if (!engineButton.Interactable) engines.numberOfItems.Say(Texts.HomeOpensInTier, Workshop.EnginesOpenAt + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.Shows);
         carsUnlocked.Say(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
@@ -102,7 +101,7 @@ public sealed class UICarOverview : UIElement
         placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: false);
         placeInField.sliderText.Text += $" {Localisation.With(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        engineModes.Interactable = game.player.playerChampionshipData.currentSeriesID >= game.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        engineModes.Interactable = Workshop.DevelopsEngines;
         if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)

@@ -42,7 +42,9 @@ public static class Workshop
     public static int WeakerCar(PartType part) =>
         Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Live.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
 
-    public static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
+    /// <summary>The tier from which on engines are developed.</summary>
+    public static int EnginesOpenAt => Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
+    public static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
 
     /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
     public static bool EngineWaits() => DevelopsEngines

@@ -299,8 +299,6 @@ public class UIHomeScreenHQWidget : Component
     private int _hqSeconds, _projectSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
-    internal static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
 
     public void Lay(Tile on)
     {
@@ -329,14 +327,15 @@ public class UIHomeScreenHQWidget : Component
     public void Refresh()
     {
         (_hqSeconds, _projectSeconds) = (-1, -1);
-        tile.button.Interactable = IsOpen;
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
-        hqLevel.SetActive(IsOpen);
-        _work.SetActive(IsOpen);
-        tile.text.SetActive(!IsOpen);
-        if (!IsOpen)
+        var isOpen = Headquarters.IsOpen;
+        tile.button.Interactable = isOpen;
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
+        hqLevel.SetActive(isOpen);
+        _work.SetActive(isOpen);
+        tile.text.SetActive(!isOpen);
+        if (!isOpen)
         {
-            tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
+            tile.text.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
             return;
         }
         hqLevel.Say(Texts.Level, Factory.hqLevel);
@@ -369,7 +368,7 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActiveAndComplete() || !IsOpen || HqLeft == null && ProjectLeft == null) return;
+        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || HqLeft == null && ProjectLeft == null) return;
         ShowTimes();
         if (HqLeft <= TimeSpan.Zero || ProjectLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
     }
@@ -395,14 +394,14 @@ public class UIHomeScreenStaffButton : Component
     public void Refresh()
     {
         _shown = State();
-        var isOpen = UIHomeScreenHQWidget.IsOpen;
+        var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         var isOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
         tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOver ? 1 : 0);
         engineerOutOfContract.SetActive(isOver);
         engineerOutOfContract.Node.Rect.TopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
         if (isOpen) tile.text.Say(Texts.HomeStaff, _shown.Free, _shown.Busy);
-        else tile.text.Say(Texts.HomeOpensInTier, UIHomeScreenHQWidget.OpensAt + 1);
+        else tile.text.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
     }
 
     /// <summary>Who built a part is free again when it is done.</summary>

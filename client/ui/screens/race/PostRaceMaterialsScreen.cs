@@ -86,13 +86,12 @@ public class PostRaceMaterialsScreen : UIScreen
             vipActiveObject.SetActive(award.DevItem != -1);
             if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
         }
-        var staffed = Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-        mEngineer.SetActive(staffed && Game.instance.headquarters.engineerManager.engineer != null);
+        mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
         materialContainer.Rect.AlongTop(CardHeight, mEngineer.ActiveSelf || vipInactiveObject.Parent!.ActiveSelf ? Top : Middle, Margin);
         Run(Reveal());
 
-        if (!staffed) return;
+        if (!Headquarters.IsOpen) return;
         engineer.SetupLeadEngineer();
         engineerText.Say(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);
     }

@@ -158,7 +158,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
     protected override UIScreenType Leads => UIScreenType.HireStaffScreen;
-    protected override int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    protected override int OpensAt => Headquarters.OpensAt;
 
     protected override void Init()
     {

@@ -117,12 +117,11 @@ public class ComparisonScreen : UIScreen
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);
             playerCars[car].Setup(car);
         }
-        var (factory, opens) = (Game.instance.headquarters, Game.instance.titleDataManager.balanceDataTable.staffUnlockTier);
-        var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
+        var (factory, open) = (Game.instance.headquarters, Headquarters.IsOpen);
         lockedByTier.SetActive(!open);
         comparisons[^1].SetActive(open);
         _people.SetActive(open && factory.engineerManager.engineer != null);
-        _opens.Say(Texts.HomeOpensInTier, opens + 1);
+        _opens.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);
         ShowCandidate();

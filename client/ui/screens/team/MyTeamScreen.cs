@@ -124,13 +124,12 @@ public class MyTeamScreen : UIScreen, IHasMode
 
     private void ShowPeople()
     {
-        var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
+        var (game, factory) = (Game.instance, Headquarters.IsOpen);
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        var factory = series >= game.titleDataManager.balanceDataTable.staffUnlockTier;
         mEngineerPanel.SetActive(factory && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Localisation.With(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));
+        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, factory ? Localisation.With(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.With(Texts.HomeOpensInTier, Headquarters.OpensAt + 1));
         staffTile.button.Interactable = factory;
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
@@ -139,8 +138,6 @@ public class MyTeamScreen : UIScreen, IHasMode
         var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(talks.Length > 0);
         renewButton.Node.FirstBelow<Label>()!.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
-
-        static string? Opens(bool open, int tier) => open ? null : Localisation.With(Texts.HomeOpensInTier, tier + 1);
     }
 }
 

@@ -37,7 +37,7 @@ public class StaffDialogBox : UIDialogBox
         titleLabel.Say(state == State.Overview ? Texts.Staff : Texts.NotEnoughStaff);
         insufficientStaff.SetActive(state == State.InsufficientStaff);
         ShowPeople();
-        continueButton!.SetActive(Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.staffUnlockTier);
+        continueButton!.SetActive(Headquarters.IsOpen);
     }
 
     /// <summary>Somebody may get free meanwhile.</summary>
