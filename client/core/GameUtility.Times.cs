@@ -37,6 +37,14 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
+    /// <summary>Whether another second has begun since this was last asked: a countdown is written once for each.</summary>
+    public static bool IsNewSecond(this TimeSpan left, ref int last)
+    {
+        if ((int)left.TotalSeconds == last) return false;
+        last = (int)left.TotalSeconds;
+        return true;
+    }
+
     /// <summary>A duration in whole weeks, days or hours.</summary>
     public static string FormatTimeSpanWeeks(TimeSpan duration)
     {

@@ -439,9 +439,6 @@ public class UITopBar : UIBarBase
     /// <summary>Minutes within the hour and seconds.</summary>
     internal static void WriteCountdown(Label label, TimeSpan left, ref int lastSecond)
     {
-        var seconds = (int)left.TotalSeconds;
-        if (seconds == lastSecond) return;
-        lastSecond = seconds;
-        label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
+        if (left.IsNewSecond(ref lastSecond)) label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
     }
 }

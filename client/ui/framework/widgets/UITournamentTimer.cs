@@ -42,8 +42,7 @@ public class UITournamentTimer : UIElement
             tournamentNotifyReadyButton.SetActive(state == NotifyState.Notifying);
             GameUtility.SetActive(hideOnShowObjects, state == NotifyState.NotSet);
         }
-        if (state != NotifyState.Set || (int)left.TotalSeconds == mLastTournamentSecond) return;
-        mLastTournamentSecond = (int)left.TotalSeconds;
+        if (state != NotifyState.Set || !left.IsNewSecond(ref mLastTournamentSecond)) return;
         GameUtility.FormatTimeSpan(left, tournamentNotifyText);
     }
 }

@@ -43,8 +43,7 @@ public sealed class UIRushButton : UIPurchaseButton
 
     private void Tick()
     {
-        if (_left?.Invoke() is not { } left || (int)left.TotalSeconds == _lastSeconds) return;
-        _lastSeconds = (int)left.TotalSeconds;
+        if (_left?.Invoke() is not { } left || !left.IsNewSecond(ref _lastSeconds)) return;
         Mode = left.TotalSeconds <= FinishSeconds ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _work, tokens = _tokens() }, Rush, true);
         title.Say(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);

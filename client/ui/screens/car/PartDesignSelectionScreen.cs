@@ -341,8 +341,7 @@ public class UIBuildPartWidget : Component
 
     private void ShowTimeLeft(TimeSpan left)
     {
-        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
         GameUtility.FormatTimeSpan(left, timeRemaining);
         if (Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart!.Level) is not { } row) return;
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);

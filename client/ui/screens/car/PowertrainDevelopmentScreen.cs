@@ -100,8 +100,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         // Another day opens another column while the page is open.
         if (CustomEngineManager.Today.GlobalIndex != mCurrentDay) Refresh();
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
-        if ((int)next.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)next.TotalSeconds;
+        if (!next.IsNewSecond(ref mLastSecond)) return;
         var open = mCurrentDay + CustomEngineRules.FirstColumns;
         tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;

@@ -281,8 +281,7 @@ public class GMAOverviewScreen : UIScreen
             VoteState.PreVoting => mGmaManager.GetVoteOpenCountdown(BanType.Public),
             _ => TimeSpan.Zero,
         };
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, mCurrentPage == Page.Tier7 ? T7CountdownVoteCloseText : countdownVoteCloseText);
         if (mCurrentPage == Page.Tier7) GameUtility.FormatTimeSpan(mGmaManager.GetVoteTickCountdown(BanType.Public), CountdownBanEndText);
     }

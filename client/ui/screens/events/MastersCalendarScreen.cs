@@ -164,8 +164,7 @@ public class UITournamentDay : UIElement
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
-        if ((int)left.TotalSeconds == mLastSecondRaceTimer) return;
-        mLastSecondRaceTimer = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecondRaceTimer)) return;
 
         // The last start of the day may have been.
         var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;

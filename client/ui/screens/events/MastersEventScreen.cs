@@ -168,8 +168,7 @@ public class MastersEventScreen : UIScreen
     {
         var starts = IsQueued || Tournament.HasStartLeft;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
-        if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
-        mLastSecondDayTimer = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecondDayTimer)) return;
         timerText.Say(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
         ShowEntry(raceButton);
         if (IsQueued) timer.Text = RaceClock.Text(left);

@@ -151,8 +151,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         var left = Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown();
-        if ((int)left.TotalSeconds == mLastTournamentEndSecond) return;
-        mLastTournamentEndSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastTournamentEndSecond)) return;
         GameUtility.FormatTimeSpan(left, tournamentEndTime);
     }
 }

@@ -65,8 +65,7 @@ public class MastersStoreScreen : UIScreen
         if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
         var left = Tournament.GetTournamentStartCountdown();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, nextTournament);
     }
 
@@ -136,8 +135,7 @@ public class MastersStoreScreenStore : UIElement
     protected override void OnFrame()
     {
         var left = mChanges - Services.Current.Clock.UtcNow;
-        if ((int)left.TotalSeconds == mLastSecond || !Game.IsActive()) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!Game.IsActive() || !left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mRefreshing) return;
 

@@ -252,8 +252,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     {
         if (!_ready || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         // As on the calendar: a clock runs once the team waits for the race.
         raceCountdown!.Style = mIsInQueue ? Cut.Clock : Cut.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);

@@ -361,8 +361,7 @@ public class UIHomeScreenHQWidget : Component
         sign.Color = left == null ? Theme.Bone3 : Theme.Bone;
         time.SetActive(left != null);
         if (left is not { } rest) return;
-        if ((int)rest.TotalSeconds == shown) return;
-        shown = (int)rest.TotalSeconds;
+        if (!rest.IsNewSecond(ref shown)) return;
         GameUtility.FormatTimeSpan(rest, time);
     }
 

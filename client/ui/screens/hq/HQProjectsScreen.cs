@@ -209,8 +209,7 @@ public class UIProject : UIElement
     private void ShowTimeLeft()
     {
         var left = Factory.GetProjectTimeLeft();
-        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
         GameUtility.FormatTimeSpan(left, buildTimeRemaining);
     }
 

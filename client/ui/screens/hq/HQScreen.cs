@@ -219,8 +219,7 @@ public class UIHeadquartersLevelWidget : UIElement
     private void ShowTimeLeft()
     {
         var left = Factory.GetUpgradeTimeLeft();
-        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
         upgradeFinished = left <= TimeSpan.Zero;
         GameUtility.FormatTimeSpan(left, timeLeftText);
     }
@@ -407,8 +406,7 @@ public sealed class UIActiveProject : UIElement
     {
         if (!Game.IsActive() || Factory.projects.GetProjectInProgress() is not { } running) return;
         var left = Factory.GetProjectTimeLeft();
-        if ((int)left.TotalSeconds == _lastSeconds) return;
-        _lastSeconds = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref _lastSeconds)) return;
         GameUtility.FormatTimeSpan(left, buildTimeRemaining);
         var minutes = ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1;
         progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);

@@ -18,8 +18,7 @@ public sealed class UIEngineerRefreshTimer : Component
     {
         var left = Game.instance.headquarters.engineerManager.GetApplicantRefreshTimespan();
         if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
-        if (!force && (int)left.TotalSeconds == secondsLeft) return;
-        secondsLeft = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref secondsLeft) && !force) return;
         GameUtility.FormatTimeSpan(left, refreshCountdown);
     }
 }

@@ -133,8 +133,7 @@ public class CalendarScreenEnteredRace : UIElement
             return;
         }
         var left = queue.GetTimeTo(mMode);
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         raceCountdown.Text = RaceClock.Text(left);
     }
 }

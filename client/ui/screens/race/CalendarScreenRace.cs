@@ -143,8 +143,7 @@ public class CalendarScreenRace : UIElement
     {
         if (!mReady) return;
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
         else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
         else if (enterRaceTimer != null)

@@ -231,8 +231,7 @@ public class EventsScreen : UIScreen
         if (Event.GetEventData() != mShown) Refresh();
         var start = Event.GetTimeToStart();
         var left = start ?? Event.GetEventEndTimeSpan();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         waitsFor.Say(start == null ? Texts.EndsIn : Texts.NextStartIn);
         GameUtility.SetOptionalText(raceTimers, GameUtility.FormatTimeSpan(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);

@@ -157,8 +157,7 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnUpdate();
         var left = Queue.GetExhibitionCountdownSeconds();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, enterRaceTimer);
         raceButton.ShowEntry(GameModes.Exhibition);
     }

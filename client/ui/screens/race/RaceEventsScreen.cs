@@ -153,8 +153,7 @@ public abstract class RaceKind : UIElement
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_facts.ActiveSelf || Waits is var (what, left) && (int)left.TotalSeconds == _lastSecond) return;
-        _lastSecond = (int)left.TotalSeconds;
+        if (!Game.IsActive() || !_facts.ActiveSelf || Waits is var (what, left) && !left.IsNewSecond(ref _lastSecond)) return;
         startsIn.Say(what);
         GameUtility.FormatTimeSpan(left, clock);
     }

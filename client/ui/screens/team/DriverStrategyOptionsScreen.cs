@@ -120,8 +120,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         base.OnUpdate();
         if (!IsBanning) return;
         var left = Bans.GetVoteCloseCountdown(GmaManager.BanType.T7);
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, banVoteCloseCountdownLabel);
     }
 

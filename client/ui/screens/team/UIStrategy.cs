@@ -79,8 +79,7 @@ public class UIStrategy : UIElement
         if (mShown is var (item, preventBlocking) && Game.IsActive() && Bans.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
         if (bannedTimeRemaining == null || mCurrentlyBannedType == BanType.None) return;
         var left = Bans.GetVoteTickCountdown(mCurrentlyBannedType);
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, bannedTimeRemaining);
     }
 }

@@ -94,8 +94,7 @@ public class UITemporaryTrait : UITrait
         if (temporaryTrait is not { ET: > 0 } trait) return;
         var now = Services.Current.Clock.UtcNow;
         var left = trait.GetTimeLeft(now);
-        if ((int)left.TotalSeconds == lastValue) return;
-        lastValue = (int)left.TotalSeconds;
+        if (!left.IsNewSecond(ref lastValue)) return;
         GameUtility.FormatTimeSpan(left, timeText);
         if (trait.IsActive(now)) return;
 
