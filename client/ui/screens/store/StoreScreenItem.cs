@@ -1,21 +1,62 @@
 using SkiaSharp;
 
-/// <summary>A card in the shop. What the player has already grows quiet.</summary>
-public class StoreScreenItem : UIElement
+/// <summary>An offer of the shop, however large it stands there: the thing itself, how long it stays, and whether the player has it.</summary>
+public abstract class StoreScreenOffer : UIElement
 {
-    public ShopCard card;
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
     public StoreScreenDriver driver;
     public UIPurchaseButton purchaseButton;
-    public Button lookButton, viewButton;
+    public Button viewButton;
     public Label ownedText;
     public UITextCountdown timer, saleTimer;
     public StoreScreenProgress progress;
     public Node timerObject, saleTimerObject, ownedObject;
-    public Badge waits;
 
     public StoreOffer offer { get; private set; } = new();
+
+    /// <param name="use">Leads on, or to where the player puts on what he has of it.</param>
+    protected void Wire(Button use)
+    {
+        use.Clicked.Wire(() => (offer.Use ?? offer.Press)());
+        viewButton.Clicked.Wire(() => offer.Look?.Invoke());
+    }
+
+    protected void Show(StoreOffer shown, PrizePicture picture, Button use)
+    {
+        offer = shown;
+        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
+        picture.Place = offer.Place;
+        carRender.SetActive(offer.Car != null);
+        carRender.Setup(offer.Car);
+        offer.ShowCosmetic(cosmetic);
+        driver.Setup(offer.Driver);
+        progress.Setup(offer.Progress);
+        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        saleTimerObject.SetActive(offer.SaleEnds != null);
+        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
+        ownedObject.SetActive(offer.Owned);
+        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
+        use.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
+        use.Interactable = !offer.Closed;
+        purchaseButton.SetActive(offer.Price != null);
+    }
+
+    protected void Sell(Transaction price)
+    {
+        // Another offer may stand here by the time that the player says yes.
+        var asked = offer;
+        purchaseButton.Setup(price, () => asked.Press(), false);
+        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
+    }
+}
+
+/// <summary>A card in the shop. What the player has already grows quiet.</summary>
+public class StoreScreenItem : StoreScreenOffer
+{
+    public ShopCard card;
+    public Button lookButton;
+    public Badge waits;
 
     protected override void Layout(Ui ui)
     {
@@ -26,8 +67,8 @@ public class StoreScreenItem : UIElement
         ui.Add(out carRender).Share(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
-        Clock(ui, Align.End, out timer).Right(8, 8, 140, 24).As(out timerObject);
-        Clock(ui, Align.Start, out saleTimer).As(out saleTimerObject);
+        Clock(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).As(out timerObject);
+        Clock(ui, Align.Start).Part(out saleTimer).As(out saleTimerObject);
         ui.Add(out progress).AlongFoot(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
         ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
@@ -38,50 +79,25 @@ public class StoreScreenItem : UIElement
             row.Text(out ownedText, Texts.Yours, Cut.NameS);
         }, 6).AlongFoot(18, 64, 16, 12).As(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
-        lookButton.Clicked.Wire(() => (offer.Use ?? offer.Press)());
-        viewButton.Clicked.Wire(() => offer.Look?.Invoke());
+        Wire(lookButton);
     }
 
     /// <summary>On a ground of its own: some pictures are light up there.</summary>
-    private static Placed Clock(Ui ui, Align side, out UITextCountdown timer)
+    private static Placed Clock(Ui ui, Align side) => ui.Row(corner => corner.Row(clock =>
     {
-        UITextCountdown made = null!;
-        var placed = ui.Row(corner => corner.Row(clock =>
-        {
-            clock.Icon("clock", 14, Ink.Soft);
-            clock.Text(out var left, "", Cut.NameS);
-            made = left.Node.Add<UITextCountdown>();
-            made.text = left;
-        }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, side);
-        timer = made;
-        return placed;
-    }
+        clock.Icon("clock", 14, Ink.Soft);
+        clock.Text(out _, "", Cut.NameS).With<UITextCountdown>();
+    }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, side);
 
     public void Setup(StoreOffer shown)
     {
-        offer = shown;
-        var picture = card.picture;
-        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
-        picture.Place = offer.Place;
-        carRender.SetActive(offer.Car != null);
-        carRender.Setup(offer.Car);
-        offer.ShowCosmetic(cosmetic);
-        driver.Setup(offer.Driver);
+        Show(shown, card.picture, lookButton);
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
-        carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
-        progress.Setup(offer.Progress);
+        carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // The eye has its place where something can be looked at, and "Use" where it can be put on. What was bought for today says when the next one comes.
         timerObject.SetActive(offer is { Ends: not null, HasClock: true, Look: null } and not { Owned: true, Use: not null });
-        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        saleTimerObject.SetActive(offer.SaleEnds != null);
-        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
-        ownedObject.SetActive(offer.Owned);
-        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        purchaseButton.SetActive(offer.Price != null);
         lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
-        lookButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
-        lookButton.Interactable = !offer.Closed;
         waits.Waiting = offer.Waits;
         // Below stands the price that he has paid.
         if (offer.Owned) new Placed(lookButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
@@ -89,32 +105,24 @@ public class StoreScreenItem : UIElement
         viewButton.SetActive(offer.Look != null && !offer.Owned);
         saleTimerObject.Rect.TopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;
-        purchaseButton.Setup(offer.Price, () => offer.Press(), false);
+        Sell(offer.Price);
         purchaseButton.title.SetActive(false);
-        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
     }
 }
 
 /// <summary>The first offer of a tab, half as wide as the page: the thing itself, what is in it, and how long it stays.</summary>
-public class StoreScreenLead : UIElement
+public class StoreScreenLead : StoreScreenOffer
 {
     private const int Most = 6;
 
-    public Label title, text, note, mark, ownedText;
+    public Label title, text, note, mark;
     public FieldLook sky;
     public PrizePicture picture;
-    public CarViewImage carRender;
-    public CosmeticDetailsItem cosmetic;
-    public StoreScreenDriver driver;
-    public UITextCountdown timer, saleTimer;
-    public Node timerObject, saleTimerObject, markObject, ownedObject;
+    public Node markObject;
     public StoreScreenSubItem[] contents;
-    public StoreScreenProgress progress;
-    public UIMainPurchaseButton purchaseButton;
-    public Button mainButton, viewButton;
+    public Button mainButton;
 
     private Node _things = null!, _terms = null!;
-    private StoreOffer _offer = new();
 
     protected override void Layout(Ui ui)
     {
@@ -130,8 +138,8 @@ public class StoreScreenLead : UIElement
         ui.Row(terms =>
         {
             terms.Plate(out mark).Tall(24).As(out markObject);
-            Clock(terms, out saleTimer).As(out saleTimerObject);
-            Clock(terms, out timer).As(out timerObject);
+            Clock(terms).Part(out saleTimer).As(out saleTimerObject);
+            Clock(terms).Part(out timer).As(out timerObject);
         }, 12).As(out _terms);
         ui.Add(out progress).AlongFoot(20, 98, 24, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
@@ -141,69 +149,44 @@ public class StoreScreenLead : UIElement
             row.Icon("check", 18, Ink.Good);
             row.Name(out ownedText);
         }).AlongFoot(23, 80, 24, 24).As(out ownedObject);
-        ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
+        ui.Add(out UIMainPurchaseButton buy).AlongFoot(56, 16, 16, 6);
+        purchaseButton = buy;
         ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
-        mainButton.Clicked.Wire(() => (_offer.Use ?? _offer.Press)());
-        viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
+        Wire(mainButton);
     }
 
-    private static Placed Clock(Ui terms, out UITextCountdown timer)
+    private static Placed Clock(Ui terms) => terms.Row(clock =>
     {
-        UITextCountdown made = null!;
-        var placed = terms.Row(clock =>
-        {
-            clock.Icon("clock", 18);
-            clock.Text(out var left, "", Cut.LiveM);
-            made = left.Node.Add<UITextCountdown>();
-            made.text = left;
-        });
-        timer = made;
-        return placed;
-    }
+        clock.Icon("clock", 18);
+        clock.Text(out _, "", Cut.LiveM).With<UITextCountdown>();
+    });
 
-    public void Setup(StoreOffer offer)
+    public void Setup(StoreOffer shown)
     {
-        _offer = offer;
+        Show(shown, picture, mainButton);
         title.Say(offer.Title);
         // A single thing may stand in the title already. Else what is in it stands below with the same signs.
-        var shown = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
-        text.Say(shown > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
+        text.Say(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         note.Say(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
-        carRender.SetActive(offer.Car != null);
-        carRender.Setup(offer.Car);
-        offer.ShowCosmetic(cosmetic);
-        driver.Setup(offer.Driver);
         sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
         picture.SetActive(!sky.Node.ActiveSelf);
-        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
-        picture.Place = offer.Place;
-        progress.Setup(offer.Progress);
         timerObject.SetActive(offer is { Ends: not null, HasClock: true });
-        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        saleTimerObject.SetActive(offer.SaleEnds != null);
-        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         markObject.SetActive(offer.Mark != null);
         mark.Say(offer.Mark ?? "");
-        ownedObject.SetActive(offer.Owned);
-        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
         for (var i = 0; i < Most; i++)
         {
-            contents[i].SetActive(i < shown);
-            if (i < shown) contents[i].Setup(offer.Contents[i]);
+            contents[i].SetActive(i < listed);
+            if (i < listed) contents[i].Setup(offer.Contents[i]);
         }
-        MakeRoom((shown + 1) / 2, offer.Car != null, offer.Owned);
+        MakeRoom((listed + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.Look != null);
-        purchaseButton.SetActive(offer.Price != null);
         mainButton.SetActive(offer.Price == null || offer.Use != null);
-        mainButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
-        mainButton.Interactable = !offer.Closed;
         new Placed(purchaseButton.Node).AlongFoot(56, 16, 16, offer.Use != null ? 264 : 6);
         new Placed(mainButton.Node).AlongFoot(56, 16, offer.Price != null ? 264 : 16, 6);
-        if (offer.Price == null) return;
-        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title }, () => offer.Press(), false);
-        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
+        if (offer.Price != null) Sell(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title });
     }
 
     /// <summary>
