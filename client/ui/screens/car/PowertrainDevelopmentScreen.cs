@@ -156,10 +156,9 @@ public sealed class UICustomEngine : UIElement
             {
                 week.Small(Texts.EngineWeekLeft, Ink.Bone);
                 week.Icon("clock", 14);
-                week.Text(out countdownText, "", Cut.NameS);
+                week.Text(out countdownText, "", Cut.NameS).With(out _weekLeft);
             }, 6, Align.End).As(out countdownObject);
         }).Foot(24, 184, 400, 23);
-        _weekLeft = countdownText.Node.Add<UITextCountdown>();
         ui.Text(out engineName, "", Cut.Title with { Size = 60, LineHeight = 60 }).Foot(24, 124, 400, 60).Shrinks(36);
         engineName.Plain = true;
         ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).Foot(24, 84, 400, 32);

@@ -26,10 +26,9 @@ public sealed class UICustomEngineTools : UIElement
         ui.Row(week =>
         {
             week.Icon("clock", 16, Ink.Soft);
-            week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11);
+            week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11).With(out _weekLeft);
         }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
-        _weekLeft = countdownText.Node.Add<UITextCountdown>();
     }
 
     /// <summary>Over a whole card: the times under its name, the buttons beside the one at its foot.</summary>
@@ -81,15 +80,11 @@ public sealed class UICustomEngineResearch : UIElement
     public Label buildingTime;
     private UITextCountdown _left = null!;
 
-    protected override void Layout(Ui ui)
+    protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        ui.Row(row =>
-        {
-            row.Icon(out sign, "research", 16);
-            row.Text(out buildingTime, "", Cut.NameS).Grow().Shrinks(11);
-        }, 6).Fill();
-        _left = buildingTime.Node.Add<UITextCountdown>();
-    }
+        row.Icon(out sign, "research", 16);
+        row.Text(out buildingTime, "", Cut.NameS).Grow().Shrinks(11).With(out _left);
+    }, 6).Fill();
 
     public void Setup(CustomEngine engine)
     {

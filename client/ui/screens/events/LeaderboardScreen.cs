@@ -197,9 +197,7 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
         calculating.Icon("clock", 44, Ink.Soft);
         calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
         calculating.Text(out _, Texts.PrizesReadyIn, Cut.Text, Ink.Soft, Align.Centre);
-        calculating.Text(out var left, "", Cut.LiveL, align: Align.Centre);
-        countdown = left.Node.Add<UITextCountdown>();
-        countdown.text = left;
+        calculating.Text(out _, "", Cut.LiveL, align: Align.Centre).With(out countdown);
     }, 12).Fill();
 
     protected override void OnActivate() =>

@@ -110,8 +110,7 @@ public partial class HomeScreen
             {
                 tournament.Icon(out var sign, "tournament", 16);
                 sign.Color = Theme.Hex("B48CFF");
-                tournament.Text(out var ends, "", Cut.NameS, Ink.Soft);
-                tournamentTimer = ends.Node.Add<UITextCountdown>();
+                tournament.Text(out _, "", Cut.NameS, Ink.Soft).With(out tournamentTimer);
                 tournament.Space(2);
                 tournament.Icon("forward", 14, Ink.Soft);
             }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static shown => shown.CatchesTouches = false).Hidden().As(out TournamentEvent);

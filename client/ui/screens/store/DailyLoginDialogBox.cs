@@ -27,9 +27,7 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             row.Icon("clock", 18, Ink.Soft);
             row.Words(Texts.NextPresentIn);
-            row.Text(out var left, "", Cut.LiveM);
-            next = left.Node.Add<UITextCountdown>();
-            next.text = left;
+            row.Text(out _, "", Cut.LiveM).With(out next);
         }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
         dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().As(out mDays);
         dialog.Content.Box(ads =>

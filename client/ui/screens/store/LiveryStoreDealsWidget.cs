@@ -18,9 +18,7 @@ public class LiveryStoreDealsWidget : UIElement
             row.Column(words =>
             {
                 words.Name(out notificationText).Shrinks(14);
-                words.Small(out var left);
-                countdown = left.Node.Add<UITextCountdown>();
-                countdown.text = left;
+                words.Small("").With(out countdown);
             }, -2).Grow();
             row.Icon("forward", 14, Ink.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();

@@ -32,9 +32,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             row.Icon("clock", 22, Ink.Soft);
-            row.Text(out var left, "", Cut.LiveL);
-            timer = left.Node.Add<UITextCountdown>();
-            timer.text = left;
+            row.Text(out _, "", Cut.LiveL).With(out timer);
         }, 10, Align.Centre).AlongFoot(48, 24, 24, 24).Loose().As(out timerObject);
         dialog.Panel.Box(ads =>
         {
@@ -42,9 +40,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             ads.Row(row =>
             {
                 row.Icon("clock", 16, Ink.Soft);
-                row.Text(out var left, "", Cut.LiveS);
-                resetLabel = left.Node.Add<UITextCountdown>();
-                resetLabel.text = left;
+                row.Text(out _, "", Cut.LiveS).With(out resetLabel);
             }, 6, Align.End).Right(0, 8, 140, 23).As(out resetContainer);
             ads.Row(row => adEntries = row.Many<RewardCell>(Cards), 8).Fill(0, 36);
         }).AlongFoot(AdsHeight, 20, 24, 24).Loose().As(out adPart);

@@ -113,7 +113,6 @@ public class SponsorObjectiveWidget : UIElement
     public Node rewards;
     public UITextCountdown inProgressCountdown;
     public Button signBtn, collectBtn;
-    private Label mCountdown = null!;
     private Node mWaits = null!;
     private Icon mSign = null!;
     private SponsorBoard mBoard = null!;
@@ -149,14 +148,12 @@ public class SponsorObjectiveWidget : UIElement
             column.Row(wait =>
             {
                 wait.Words(Texts.SponsorPaysIn).Grow();
-                wait.Clock(out mCountdown);
+                wait.Clock(out _).With(out inProgressCountdown);
             }).Tall(44).As(out mWaits);
             column.Space();
             column.Main(out signBtn, Texts.SeeOffers, "").Tall(56);
             column.Main(out collectBtn, Texts.Collect, "").Tall(56);
         }, 8).Fill(24, 92, 24, 24);
-        inProgressCountdown = mCountdown.Node.Add<UITextCountdown>();
-        inProgressCountdown.text = mCountdown;
     }
 
     protected override void OnCreate()
