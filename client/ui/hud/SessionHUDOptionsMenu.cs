@@ -49,17 +49,12 @@ public class SessionHUDOptionsMenu : UIElement
         }, 12).Pad(24).On(Surface.Dialog).Middle(440, 284).As(out forfeitOptions).Hidden();
     }
 
-    private static void Switch(Ui menu, out Toggle toggle, string name, string icon)
+    private static void Switch(Ui menu, out Toggle toggle, string name, string icon) => menu.Row(row =>
     {
-        Toggle made = null!;
-        menu.Row(row =>
-        {
-            row.Icon(icon, 22, Ink.Soft);
-            row.Name(name).Grow();
-            row.Switch(out made);
-        }, 12).Tall(48);
-        toggle = made;
-    }
+        row.Icon(icon, 22, Ink.Soft);
+        row.Name(name).Grow();
+        row.Switch(out _);
+    }, 12).Tall(48).Part(out toggle);
 
     public void OnStart()
     {

@@ -286,16 +286,11 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void Row(Ui rows, out Toggle toggle, out Label label, string icon)
+    private static void Row(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
     {
-        Label made = null!;
-        rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
-        {
-            row.Icon(icon, 18).At(12, 13, 18, 18);
-            row.Text(out made, "", Cut.NameS).Fill(40, 0, 8).Shrinks(12);
-        }).Tall(44);
-        label = made;
-    }
+        row.Icon(icon, 18).At(12, 13, 18, 18);
+        row.Text(out _, "", Cut.NameS).Fill(40, 0, 8).Shrinks(12);
+    }).Tall(44).Label(out label);
 
     /// <summary>Every race begins with both cars racing for themselves.</summary>
     public void OnStart(IRaceView race)

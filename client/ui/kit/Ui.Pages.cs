@@ -348,21 +348,10 @@ public sealed class FormRows(Ui column)
         return placed;
     }
 
-    public Placed Switch(out Toggle toggle, string text, string? hint = null)
-    {
-        Toggle made = null!;
-        var row = Row(text, control => control.Switch(out made), hint);
-        toggle = made;
-        return row;
-    }
+    public Placed Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static control => control.Switch(out _), hint).Part(out toggle);
 
-    public Placed Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal)
-    {
-        Button made = null!;
-        var row = Row(text, control => control.Button(out made, action, kind: kind).Size(200, 44));
-        button = made;
-        return row;
-    }
+    public Placed Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal) =>
+        Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).Part(out button);
 }
 
 /// <summary>On the way to somewhere: the place at the left, the present step over a bar at the foot.</summary>

@@ -310,15 +310,9 @@ internal static class OptionExtensions
     }
 
     /// <summary>What an option costs or gives, behind the sign of it.</summary>
-    internal static Placed Cost(this Ui face, string sign, out Label value)
+    internal static Placed Cost(this Ui face, string sign, out Label value) => face.Row(facts =>
     {
-        Label made = null!;
-        var row = face.Row(facts =>
-        {
-            facts.Icon(sign, 14, Ink.Faint);
-            facts.Text(out made, "", Cut.Small).AtLeast(20).Shrinks(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
-        }, 4, Align.Centre);
-        value = made;
-        return row;
-    }
+        facts.Icon(sign, 14, Ink.Faint);
+        facts.Text(out _, "", Cut.Small).AtLeast(20).Shrinks(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
+    }, 4, Align.Centre).Label(out value);
 }

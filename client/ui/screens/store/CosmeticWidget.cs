@@ -44,17 +44,11 @@ public class CosmeticWidget : UIElement
         refreshing.Say(Texts.ShelvesBeingFilled);
         Reason("lock", out opensInTier).As(out lockedObject);
 
-        Placed Reason(string sign, out Label text)
+        Placed Reason(string sign, out Label text) => ui.Row(row =>
         {
-            Label made = null!;
-            var place = ui.Row(row =>
-            {
-                row.Icon(sign, 16, Ink.Soft);
-                row.Text(out made, "", Cut.NameS, Ink.Soft).Shrinks(11);
-            }, 8, Align.Centre).AlongFoot(44, 10, 10, 10);
-            text = made;
-            return place;
-        }
+            row.Icon(sign, 16, Ink.Soft);
+            row.Text(out _, "", Cut.NameS, Ink.Soft).Shrinks(11);
+        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).Label(out text);
     }
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);

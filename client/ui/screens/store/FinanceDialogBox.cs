@@ -42,9 +42,7 @@ public class UITransactionEntry : UIElement
 
     internal static Node Column(Ui row, out Label label, float width = TransactionColumns.Wide)
     {
-        Label made = null!;
-        row.Box(cell => cell.Value(out made).Fill()).Size(width, 40).As(out var column);
-        label = made;
+        row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).As(out var column);
         return column;
     }
 
