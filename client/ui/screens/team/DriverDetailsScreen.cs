@@ -313,7 +313,6 @@ public class DriverDetialsScreenModifiers : UIElement
     private const int MostEntries = 12;
 
     public DriverDetailsScreenModifierEntry[] entry;
-    private readonly List<TraitModifiers> mTraitModifiers = [];
     private int mEntryIndex;
 
     protected override void Layout(Ui ui)
@@ -331,14 +330,7 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            car.traits.GetUIAllDriverStatModifier(mTraitModifiers);
-            AddAll(DriverStat.Count);
-            for (var stat = DriverStat.Overtaking; stat <= DriverStat.Starts; stat++)
-            {
-                car.traits.GetTraitsModifyingCarFrontend(stat, mTraitModifiers, inRemoveAllStatImpacts: true);
-                AddAll(stat);
-            }
-            AddEngineerEntries();
+            foreach (var (name, value, stat) in AllThenEach.SelectMany(stat => TraitChanges(car, stat)).Concat(EngineerChanges())) AddEntry(name, value, stat);
         }
         else
         {
@@ -348,11 +340,6 @@ public class DriverDetialsScreenModifiers : UIElement
         }
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
-
-        void AddAll(DriverStat stat)
-        {
-            foreach (var (trait, value) in mTraitModifiers) AddEntry(trait.name, value, stat);
-        }
     }
 
     private void GenerateEntriesFromTrait(StatsTrait trait)
@@ -365,6 +352,10 @@ public class DriverDetialsScreenModifiers : UIElement
         foreach (var stat in new[] { DriverStat.Overtaking, DriverStat.Defending, DriverStat.Smoothness, DriverStat.Race, DriverStat.Qualifying, DriverStat.Starts })
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
+
+    /// <summary>Count stands for all skills at once.</summary>
+    private static readonly DriverStat[] AllThenEach =
+        [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
     private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] FromEngineer =
     [
@@ -381,28 +372,24 @@ public class DriverDetialsScreenModifiers : UIElement
             if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (role, sign * value, stat);
     }
 
-    private void AddEngineerEntries()
-    {
-        foreach (var (name, value, stat) in EngineerChanges()) AddEntry(name, value, stat);
-    }
-
     /// <summary>All that changes one skill of whoever drives a car, in a line.</summary>
     public static string Of(Car car, DriverStat stat) =>
         string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>All that changes his skills, a line each: what changes all of them, then skill by skill.</summary>
     public static string Of(Car car) =>
-        string.Join('\n', Enumerable.Range((int)DriverStat.Overtaking, 6).Prepend((int)DriverStat.Count).Select(stat => (Stat: (DriverStat)stat, Changes: ChangesOf(car, (DriverStat)stat).ToArray()))
+        string.Join('\n', AllThenEach.Select(stat => (Stat: stat, Changes: ChangesOf(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
             .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.WordsOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(SkillName(block.Stat))}</b>")));
 
-    /// <param name="stat">Count stands for all skills at once.</param>
-    private static IEnumerable<(string Name, int Value)> ChangesOf(Car car, DriverStat stat)
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> ChangesOf(Car car, DriverStat stat) => TraitChanges(car, stat).Concat(EngineerChanges().Where(change => change.Stat == stat));
+
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> TraitChanges(Car car, DriverStat stat)
     {
         List<TraitModifiers> traits = [];
         if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);
         else car.traits.GetTraitsModifyingCarFrontend(stat, traits, inRemoveAllStatImpacts: true);
-        return traits.Select(entry => (entry.trait.name, entry.modifier)).Concat(EngineerChanges().Where(change => change.Stat == stat).Select(change => (change.Name, change.Value)));
+        return traits.Select(entry => (entry.trait.name, entry.modifier, stat));
     }
 
     public static string SkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(stat);
