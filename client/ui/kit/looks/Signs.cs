@@ -47,6 +47,13 @@ public sealed class ClassBadge : Graphic
     /// <summary>0 is A, the top class.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>From which class on something is open; what a whole tier opens has none.</summary>
+    public void Show(int place)
+    {
+        Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);
+        Class = place;
+    }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var step = Math.Clamp(Class, 0, 8);

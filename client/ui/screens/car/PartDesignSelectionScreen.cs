@@ -295,8 +295,7 @@ public class UIBuildPartWidget : Component
     private void ShowWhereOpens(int series, int place)
     {
         lockedUntilSeries.Say(Texts.HomeOpensInTier, series + 1);
-        lockedUntilClassBackground.SetActive(place < (int)ChampionshipData.ChampionshipClass.Count);
-        lockedUntilClassBackground.Class = place;
+        lockedUntilClassBackground.Show(place);
     }
 
     private void ShowState(int level)

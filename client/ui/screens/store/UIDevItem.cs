@@ -68,9 +68,7 @@ public class UIDevItem : UIElement
         GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
         if (lockedUntilSeries == null || Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } material) return;
         lockedUntilSeries.Say(Texts.Tier, material.unlocksAtSeries + 1);
-        lockedUntilClass.Class = (int)material.unlocksAtClass;
-        // Some are there from the first race on.
-        lockedUntilClass.SetActive(material.unlocksAtClass != ChampionshipData.ChampionshipClass.Count);
+        lockedUntilClass.Show((int)material.unlocksAtClass);
     }
 
     public static void NoDevItem(Label? label, int inDevItem) => GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");

@@ -209,9 +209,7 @@ public class UIDriver : Component
     {
         var (series, place) = FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
         tier.Say(Texts.Tier, series + 1);
-        var hasClass = place < (int)ChampionshipData.ChampionshipClass.Count;
-        badge.SetActive(hasClass);
-        if (hasClass) badge.Class = place;
+        badge.Show(place);
     }
 
     // ---- What the card starts ----

@@ -152,8 +152,7 @@ public class UIStrategyOption : UIStrategy
         {
             var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
             lockedTier.Say(Texts.Tier, series + 1);
-            classBackground.SetActive(place < (int)ChampionshipData.ChampionshipClass.Count);
-            classBackground.Class = place;
+            classBackground.Show(place);
         }
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
