@@ -37,6 +37,9 @@ public static partial class GameUtility
         return parts;
     }
 
+    /// <summary>Some have not named theirs yet.</summary>
+    public static string TeamName(string? name) => string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
+
     /// <summary>As it was published last; before the login, as it was installed.</summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
         (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)

@@ -70,7 +70,7 @@ public sealed class AppPushNotifications
         if (!_told.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
         if (World.Current.IsInFront) return;
-        StringVariableParser.stringValue1 = invitation.SenderDisplayName is { Length: > 0 } name ? name : Localisation.Localise(Texts.NamelessTeam);
+        StringVariableParser.stringValue1 = GameUtility.TeamName(invitation.SenderDisplayName);
         App.instance.notifications.TellNow(Localisation.Localise(Texts.LobbyInvite));
     }
 }

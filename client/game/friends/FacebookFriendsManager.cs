@@ -15,9 +15,7 @@ public sealed class FacebookFriendsManager
 
     public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? otherwise = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
     {
-        // Some have not named their teams yet.
-        foreach (var friend in friends)
-            if (string.IsNullOrWhiteSpace(friend.DisplayName)) friend.DisplayName = Localisation.Localise(Texts.NamelessTeam);
+        foreach (var friend in friends) friend.DisplayName = GameUtility.TeamName(friend.DisplayName);
         (Friends, isLoaded) = (friends, true);
         then?.Invoke(friends);
     }, error: otherwise);

@@ -186,7 +186,7 @@ public sealed class OpponentTeam : Team
 
     public void SetupUserDataFromPlayfab(UserPlayfabData data)
     {
-        displayName = string.IsNullOrEmpty(data.DisplayName) ? Localisation.Localise(Texts.NamelessTeam) : data.DisplayName;
+        displayName = GameUtility.TeamName(data.DisplayName);
         avatarURL = data.AvatarUrl;
         if (ProfaneUtility.IsProfaneName(displayName, out var sanitised)) displayName = sanitised;
         mHasAccountInfoLoaded = true;

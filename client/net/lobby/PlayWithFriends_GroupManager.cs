@@ -181,7 +181,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         {
             if (reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) entry.Cosmetics = Json.Read<Dictionary<string, string>>(chosen);
         }, _ => { });
-        if (string.IsNullOrWhiteSpace(entry.playerData.DisplayName)) entry.playerData.DisplayName = Localisation.Localise(Texts.NamelessTeam);
+        entry.playerData.DisplayName = GameUtility.TeamName(entry.playerData.DisplayName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);
         if (mMissingPlayfabIdsList.Count == 0) Assign();

@@ -67,7 +67,7 @@ public sealed class PlayWithFriends_InvitesManager
             Debug.Log("[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Invitation Data");
             return;
         }
-        if (string.IsNullOrWhiteSpace(invitation.SenderDisplayName)) invitation.SenderDisplayName = Localisation.Localise(Texts.NamelessTeam);
+        invitation.SenderDisplayName = GameUtility.TeamName(invitation.SenderDisplayName);
         if (invitation.GameVersion != PlayFabUtils.GetClientVersion())
             Debug.Log($"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientVersion()}");
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(invitation.GroupUniqueCode))

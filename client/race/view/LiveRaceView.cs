@@ -82,7 +82,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int Team => car.car.mTeam.teamID;
         /// <summary>Whoever has no championship yet drives for a team that he doesn't know by its name.</summary>
         public string TeamName => IsPlayers && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionship ? Localisation.Localise(Texts.OwnTeam)
-            : car.car.mTeam.name is { Length: > 0 } name ? name : Localisation.Localise(Texts.NamelessTeam);
+            : GameUtility.TeamName(car.car.mTeam.name);
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
         public string FirstName => car.driver.firstName;
         public string LastName => car.driver.lastName;

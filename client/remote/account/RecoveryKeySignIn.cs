@@ -66,8 +66,7 @@ public sealed class RecoveryKeySignIn : SignInService
     private static string Describe(string team, int series, DateTime? played)
     {
         StringVariableParser.intValue1 = series + 1;
-        if (team.Length == 0) team = Localisation.Localise(Texts.NamelessTeam);
-        var words = $"{team}, {Localisation.Localise(Texts.Tier)}";
+        var words = $"{GameUtility.TeamName(team)}, {Localisation.Localise(Texts.Tier)}";
         return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
     }
 

@@ -40,7 +40,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
         return [.. slots.Select(slot =>
         {
             if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
-            var (name, mine) = (slot.playerData?.DisplayName ?? Localisation.Localise(Texts.NamelessTeam), slot.playfabID == own);
+            var (name, mine) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
