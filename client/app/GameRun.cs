@@ -135,8 +135,7 @@ public sealed class GameRun : IDisposable
     public static IEnumerator<Wait> Tell(Func<string> notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null,
-            Texts.Ok, notice(), Texts.StorageNoticeTitle);
+        GenericConfirmationDialogBox.Tell(Texts.StorageNoticeTitle, notice(), Texts.Ok);
     }
 
     public World World { get; private set; }

@@ -55,7 +55,7 @@ public sealed class ProblemRun : IDisposable
         var manager = UIManager.instance;
         yield return Wait.Until(() => manager.isReady && manager.IsScreenSetLoaded(UIScreenSet.Type.Boot, false));
         manager.ChangeScreen(UIScreenType.LegalScreen);
-        manager.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, World.Current.Quit, Texts.Quit, text, Texts.CannotStart);
+        GenericConfirmationDialogBox.Tell(Texts.CannotStart, text, Texts.Quit, World.Current.Quit);
     }
 
     public static void Show(StorageException problem)

@@ -111,8 +111,7 @@ public sealed class NewsManager
         NoNewsToShow();
     }
 
-    public static void NoNewsToShow() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null,
-        Texts.Ok, Texts.NoNewsInfo, Texts.NoNewsTitle);
+    public static void NoNewsToShow() => GenericConfirmationDialogBox.Tell(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
 
     // ---- What is meant for this player ----
 

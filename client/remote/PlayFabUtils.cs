@@ -221,7 +221,7 @@ public static class PlayFabUtils
         dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
-        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, ui.RefreshCurrentPage, Texts.Ok, text, title);
+        GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, ui.RefreshCurrentPage);
         return true;
     }
 

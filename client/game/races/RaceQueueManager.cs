@@ -320,8 +320,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     }
 
     /// <summary>The computer drives for the player in a match. The start finds it and leads there.</summary>
-    public static void OfferMatch() => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => App.instance.RestartGame(false, true),
-        Texts.BackToRace, Texts.MatchStillOn, Texts.RaceStillOnTitle);
+    public static void OfferMatch() => GenericConfirmationDialogBox.Ask(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
@@ -340,15 +339,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.RaceStillOn > 0)
         {
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.RaceStillOnTitle);
+            GenericConfirmationDialogBox.Tell(Texts.RaceStillOnTitle, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
             return;
         }
         var paid = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
         paid?.Invoke();
         if (result.HadRefund)
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GetRaceRefund, Texts.Ok,
-                Texts.EarlierFeeReturned, Texts.RaceCancelledTitle);
+            GenericConfirmationDialogBox.Tell(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);
     }
 
     private static void Take(PayForRaceResult result)

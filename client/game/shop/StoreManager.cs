@@ -166,11 +166,10 @@ public sealed class StoreManager
         var dialogs = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
         {
-            dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.OfferChanged, Texts.OfferChangedTitle);
+            GenericConfirmationDialogBox.Tell(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;
         }
-        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, Confirm, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}",
-            Texts.OfferHasNewPrice, Texts.OfferChangedTitle);
+        GenericConfirmationDialogBox.Ask(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}", Confirm);
 
         // The new price may be more than the purse holds.
         void Confirm()

@@ -176,8 +176,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             TalkingToPlayfabDialogBox.ShowModal();
             leave();
         };
-        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, mConfirmLeaving, Texts.Confirm,
-            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
+        GenericConfirmationDialogBox.Ask(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
     }
 
     /// <summary>Whoever still answered them without a room would wait for ever, or speak to nobody.</summary>
@@ -228,7 +227,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         mManager.Reset();
         CloseCoveringDialogs();
         if (UI != null && Game.IsActive()) Game.instance.popupNotificationQueue.TakeBackRefund();
-        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GoHome, Texts.Ok, why, title);
+        GenericConfirmationDialogBox.Tell(title, why, Texts.Ok, GoHome);
     }
 
     private static void GoHome()

@@ -44,7 +44,7 @@ public sealed partial class PlayFabAccountManager
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Debug.LogWarning($"{file} can't be written: {error.Message}");
-            UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.StorageFull, Texts.RequestDataTitle);
+            GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Texts.StorageFull, Texts.Ok);
             return;
         }
         inOnCompleteAction?.Invoke();

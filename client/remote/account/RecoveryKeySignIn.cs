@@ -40,7 +40,7 @@ public sealed class RecoveryKeySignIn : SignInService
             TalkingToPlayfabDialogBox.HideModal();
             if (found.PlayerId == UIGame.Current.PlayerId)
             {
-                Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, () => onDone(null), Texts.Ok, Texts.KeyOpensThisTeam, Texts.RecoverAccount);
+                GenericConfirmationDialogBox.Tell(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;

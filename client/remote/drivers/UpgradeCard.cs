@@ -46,9 +46,7 @@ public static class UpgradeCard
     public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring, Action? on_respec)
     {
         if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MostPerSkill)) return false;
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel,
-            () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, on_respec, DriverLevelUpDialogBox.Mode.Respec),
-            Texts.RetrainConfirm, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainNeeded);
+        GenericConfirmationDialogBox.Ask(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, on_respec, DriverLevelUpDialogBox.Mode.Respec));
         return true;
     }
 }

@@ -7,4 +7,12 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
         dialog.Body(out text);
         Answers(dialog);
     });
+
+    private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>() : null;
+
+    /// <summary>Something to take note of.</summary>
+    public static void Tell(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
+
+    /// <summary>Whoever cancels leaves everything as it is.</summary>
+    public static void Ask(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
 }

@@ -96,8 +96,7 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel,
-            UIGame.Current.ReloadIntoFrontend, Texts.Confirm, Texts.MainMenuInfo, Texts.MainMenu);
+        GenericConfirmationDialogBox.Ask(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, UIGame.Current.ReloadIntoFrontend);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();

@@ -275,7 +275,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         StopWaiting();
         if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferMatch();
-        else UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Texts.InRaceAlready, Texts.LobbyErrorTitle);
+        else GenericConfirmationDialogBox.Tell(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
     }
 
     public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);

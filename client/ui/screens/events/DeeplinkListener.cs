@@ -79,11 +79,9 @@ public sealed class DeeplinkListener : Component
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
                 && !dialogs.IsDialogOpen());
-            if (!ValidState()) Tell(AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.LinkWaitsTitle);
+            if (!ValidState()) GenericConfirmationDialogBox.Tell(Texts.LinkWaitsTitle, AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
-
-    private static void Tell(string text, string title) => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Continue, text, title);
 
     public void ProcessDeeplink()
     {
@@ -99,12 +97,12 @@ public sealed class DeeplinkListener : Component
         {
             Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
             (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (gameVersion, own);
-            Tell(Localisation.Localise(Texts.LinkFromOtherVersion), Texts.JoinFailedTitle);
+            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Localisation.Localise(Texts.LinkFromOtherVersion), Texts.Continue);
         }
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(uniqueCode))
         {
             Debug.Log("[DeepLinkListener] Join Group Failed - Unique Code Valid - False - Game Version Valid - True");
-            Tell(Texts.JoinInvalidCode, Texts.JoinFailedTitle);
+            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Texts.JoinInvalidCode, Texts.Continue);
         }
         else
         {

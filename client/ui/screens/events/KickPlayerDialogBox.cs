@@ -41,8 +41,7 @@ public class KickPlayerDialogBox : UIDialogBox
         else
         {
             StringVariableParser.stringValue1 = NameOf(target);
-            UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => room.BanGroupMember(target.playfabID),
-                Texts.Ban, Localisation.Localise(Texts.BanInfo), Texts.BanTitle);
+            GenericConfirmationDialogBox.Ask(Texts.BanTitle, Localisation.Localise(Texts.BanInfo), Texts.Ban, () => room.BanGroupMember(target.playfabID));
         }
     }
 

@@ -275,7 +275,7 @@ public class LoginScreen : UIScreen
     private void OnCancelSignInWithAppleLogin() => EnableButtons();
 
     private void TellFailure(string text) =>
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, EnableButtons, Texts.Ok, text, Texts.SignInFailedTitle);
+        GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, text, Texts.Ok, EnableButtons);
 }
 
 /// <summary>How much of the newer content has arrived.</summary>

@@ -358,16 +358,13 @@ public class PreferencesScreen : UIScreen
 
     private void OnTargetedAdsValueChange(bool on)
     {
-        if (on) Ask(null, "", null, Texts.Continue, Texts.AdsOnInfo, Texts.AdsOnTitle);
+        if (on) GenericConfirmationDialogBox.Tell(Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue);
         else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, OnShowInstructionsRevokeTagetedAds, LoadTargetedAdsState);
     }
 
-    private static void OnShowInstructionsRevokeTagetedAds() => Ask(null, "", null, Texts.Continue, Texts.AdsOffInfo, Texts.AdsOffTitle);
+    private static void OnShowInstructionsRevokeTagetedAds() => GenericConfirmationDialogBox.Tell(Texts.AdsOffTitle, Texts.AdsOffInfo, Texts.Continue);
 
     // ---- Account ----
-
-    private static void Ask(Action? cancel, string cancelKey, Action? confirm, string confirmKey, string text, string title) =>
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(cancel, cancelKey, confirm, confirmKey, text, title);
 
     private void UpdateFacebookButtonLabel()
     {
@@ -401,18 +398,18 @@ public class PreferencesScreen : UIScreen
     private void OnRequestDataConfirmed()
     {
         StringVariableParser.stringValue1 = Backend.ExportFile;
-        Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.RequestDataSent), Texts.RequestDataTitle);
+        GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Both(Texts.RequestDataSent), Texts.Confirm, OnEnginePrivacyPolicy);
     }
 
     private void OnDeleteAccountButton() =>
-        Ask(null, Texts.Cancel, OnNextDeleteStep, Texts.Continue, Texts.DeleteAccountInfo, Texts.DeleteAccountTitle);
+        GenericConfirmationDialogBox.Ask(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
 
     private void OnNextDeleteStep() =>
         Mail?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
     private void OnDeleteEmail() => Backend.RequestDeleteAccount(Mail!.emailAddress, OnDeleteConfirmed);
 
-    private void OnDeleteConfirmed() => Ask(null, "", OnFinalDeleteStep, Texts.Confirm, Both(Texts.DeleteAccountDone), Texts.DeleteAccountTitle);
+    private void OnDeleteConfirmed() => GenericConfirmationDialogBox.Tell(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
@@ -429,7 +426,7 @@ public class PreferencesScreen : UIScreen
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        Ask(null, Texts.Cancel, () => Backend.ResetProgress(), Texts.Confirm, Texts.ResetProgressInfo, Texts.ResetProgressTitle);
+        GenericConfirmationDialogBox.Ask(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Backend.ResetProgress());
 
     public static void OnGetInTouchButton() => UIGame.Current.OpenPage(InfoPage.Support);
 }

@@ -69,7 +69,7 @@ public class RecoverAccountDialogBox : UIDialogBox
         var (text, confirm) = secured == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : secured == tried ? (Texts.RecoverNothingFound, "")
             : (secured == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
-        Ask(null, Texts.Cancel, confirm == "" ? null : TryToLink, confirm, text, Texts.SignInFailedTitle);
+        GenericConfirmationDialogBox.Ask(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
     private void OnRecoverCancel()
@@ -85,9 +85,6 @@ public class RecoverAccountDialogBox : UIDialogBox
         if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) secure.LinkWithFacebook();
         else secure.LinkWithSignInWithApple();
     }
-
-    internal static void Ask(Action? cancel, string cancelKey, Action? confirm, string confirmKey, string text, string title) =>
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(cancel, cancelKey, confirm, confirmKey, text, title);
 
     /// <summary>The game starts again with the career that was just opened, once this frame's answers are through.</summary>
     internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)

@@ -120,7 +120,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     {
         Hide();
         TalkingToPlayfabDialogBox.HideModal();
-        RecoverAccountDialogBox.Ask(null, Texts.Cancel, recover, Texts.LoadOtherTeam, Texts.LinkFailedInfo, Texts.LinkFailedTitle);
+        GenericConfirmationDialogBox.Ask(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, recover);
     }
 
     private void OnRecoverSuccess(PlayerLoginResponse response)
@@ -132,12 +132,12 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private static void OnRecoverError()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        RecoverAccountDialogBox.Ask(null, "", null, Texts.Continue, Texts.RecoverNothingFound, Texts.SignInFailedTitle);
+        GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
     }
 
     /// <summary>The machine forgets the career: only its key opens it again, and the player may have lost that.</summary>
     private static void OnLogoutFacebookButton() =>
-        RecoverAccountDialogBox.Ask(null, Texts.Cancel, Accounts.LogOutFacebookAccount, Texts.SignOut, Texts.SignOutInfo, Texts.SignOut);
+        GenericConfirmationDialogBox.Ask(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, Accounts.LogOutFacebookAccount);
 
     private static void OnLogoutSignInWithAppleButton() => Accounts.LogOutSignInWithAppleAccount();
 

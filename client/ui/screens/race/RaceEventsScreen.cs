@@ -50,7 +50,7 @@ public class RaceEventsScreen : UIScreen
     public static bool HasTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Okay, Texts.InvalidDeckInfo, Texts.InvalidDeckTitle);
+        GenericConfirmationDialogBox.Tell(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
         return false;
     }
 

@@ -142,8 +142,7 @@ public class StandingsDriverDialogBox : UIDialogBox
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
 
-    public void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(
-        null, Texts.Cancel, ReportName, Texts.Ok, Texts.ReportNameInfo, Texts.ReportNameTitle);
+    public void OnReportName() => GenericConfirmationDialogBox.Ask(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
 
     private void ReportName()
     {

@@ -273,7 +273,7 @@ public class ContractNegotiationScreen : UIScreen
         if (missing > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
         else if (mCarIndex is { } car)
         {
-            if (car == 0 ? first : second) dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Confirm, Texts.NotEnoughStaffInfo, Texts.NotEnoughStaff);
+            if (car == 0 ? first : second) GenericConfirmationDialogBox.Tell(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
             else OfferContract();
         }
         else if (first || second)

@@ -171,7 +171,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public override NavigationButtonEvent OnBackButton()
     {
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, PissOffDriver, Texts.Confirm, Texts.WalkAwayInfo, Texts.WalkAwayTitle);
+        GenericConfirmationDialogBox.Ask(Texts.WalkAwayTitle, Texts.WalkAwayInfo, Texts.Confirm, PissOffDriver);
         return NavigationButtonEvent.HandledByScreen;
     }
 
