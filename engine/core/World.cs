@@ -231,18 +231,18 @@ public sealed partial class World : IDisposable
         return parts.Count > 0;
     }
 
-    /// <summary>The interface as it stands, over a plain ground.</summary>
-    public SKImage Picture(SKColor ground = default)
+    /// <summary>The interface as it stands, over black.</summary>
+    public SKImage Picture()
     {
         using var surface = SKSurface.Create(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
-        surface.Canvas.Clear(ground == default ? SKColors.Black : ground);
+        surface.Canvas.Clear(SKColors.Black);
         Draw(surface.Canvas);
         return surface.Snapshot();
     }
 
-    public void SavePng(string path, SKColor ground = default)
+    public void SavePng(string path)
     {
-        using var picture = Picture(ground);
+        using var picture = Picture();
         using var data = picture.Encode(SKEncodedImageFormat.Png, 100);
         using var file = File.Create(path);
         data.SaveTo(file);

@@ -27,8 +27,8 @@ public sealed class Motion(float seconds, Action<Node, float> pose, bool loops =
     public bool Loops { get; } = loops;
 
     /// <summary>Counted in logic frames of 1/30 s.</summary>
-    public static Motion Frames(int frames, Func<float, float> ease, Action<Node, float> pose, bool loops = false) =>
-        new(frames / 30f, (node, t) => pose(node, ease(t)), loops);
+    public static Motion Frames(int frames, Func<float, float> ease, Action<Node, float> pose) =>
+        new(frames / 30f, (node, t) => pose(node, ease(t)));
 }
 
 /// <summary>

@@ -68,9 +68,9 @@ public sealed partial class Ui
     public Placed Icon(string name, float size = 20, Ink ink = Ink.Bone) => Icon(out _, name, size, ink);
 
     /// <summary>Darkens the foot of a picture, so that a name can be read before light clothes.</summary>
-    public void NameShade(float tall = 104)
+    public void NameShade()
     {
-        Put<Graphic>("Shade", out var shade).AlongFoot(tall);
+        Put<Graphic>("Shade", out var shade).AlongFoot(104);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.78f)));
     }

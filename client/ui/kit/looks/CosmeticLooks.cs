@@ -43,13 +43,12 @@ public static class CosmeticLooks
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 
-    /// <param name="selection">What is tried on; the player's own choice without it.</param>
-    public static PlayerCard PlayersCard(Dictionary<string, string>? selection = null)
+    public static PlayerCard PlayersCard()
     {
         var (game, user) = (Game.instance, Game.instance.userDataManager);
-        var logo = UICharacterPortraitBody.PlayersLogo(selection);
-        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, user.GetCosmeticDataID(CosmeticType.motto, selection)) ?? "";
-        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner, selection), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
+        var logo = UICharacterPortraitBody.PlayersLogo();
+        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, user.GetCosmeticDataID(CosmeticType.motto)) ?? "";
+        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
     /// <summary>Computer teams and those who never chose one wear the badge that goes with their name.</summary>

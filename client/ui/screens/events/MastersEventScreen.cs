@@ -188,7 +188,7 @@ public class MastersEventScreen : UIScreen
     public static void ShowEntry(Button button)
     {
         var label = button.Node.FirstBelow<Label>()!;
-        button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament, Texts.EnterRace);
+        button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
         // It is no other race that he waits for.
         if (IsQueued) label.Say(Texts.EnterRace);
     }

@@ -186,14 +186,13 @@ public static class RaceClock
     }
 
     /// <summary>A way into a race that nobody can take now says why, and for how long.</summary>
-    /// <param name="open">What it says else.</param>
     /// <returns>Whether a race can be entered now.</returns>
-    public static bool SayEntry(Label title, GameModes mode, string open)
+    public static bool SayEntry(Label title, GameModes mode)
     {
         var queue = Game.instance.raceQueueManager;
         var wait = queue.GetTimeToEntry(mode);
         if (queue.isInQueue) title.Say(Texts.InAnotherRace);
-        else if (wait == 0) title.Say(open);
+        else if (wait == 0) title.Say(Texts.EnterRace);
         else if (wait is { } seconds) title.Say(Texts.EntriesOpenIn, seconds);
         else title.Say(Texts.EntriesClosed);
         return wait == 0 && !queue.isInQueue;

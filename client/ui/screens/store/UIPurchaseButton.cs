@@ -107,7 +107,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowEntry(GameModes mode) => SetInteractable(RaceClock.SayEntry(title, mode, Texts.EnterRace));
+    public void ShowEntry(GameModes mode) => SetInteractable(RaceClock.SayEntry(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
