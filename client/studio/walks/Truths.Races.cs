@@ -42,13 +42,13 @@ public static partial class Truths
             // A match server hears of it later.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
-            if (!IsShortOfFuel(car) && Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Node.FirstBelow<Label>()!.Text} for {engine}";
-            if (Differs(console.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {console.styleButton.Node.FirstBelow<Label>()!.Text} for {style}";
+            if (!IsShortOfFuel(car) && Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Label.Text} for {engine}";
+            if (Differs(console.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {console.styleButton.Label.Text} for {style}";
             if (console.driverPositionLabel.Text != $"{car.Position}") return $"{car.LastName} is on place {car.Position}, not {console.driverPositionLabel.Text}";
         }
         return null;
 
-        static bool Differs(Button button, string name) => button.Node.Active && button.Node.FirstBelow<Label>()!.Text != Localisation.Localise(name);
+        static bool Differs(Button button, string name) => button.Node.Active && button.Label.Text != Localisation.Localise(name);
     }
 
     /// <summary>The race as it is driven, on this machine or on the match server inside the game.</summary>

@@ -124,7 +124,7 @@ public class SessionHUDOptionsMenu : UIElement
         var others = IsAmongOthers;
         _question.Say(others ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _drivesOn.SetActive(others);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Node.FirstBelow<Label>()!.Say(others ? Texts.Leave : Texts.Retire);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.Say(others ? Texts.Leave : Texts.Retire);
     }
 
     private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null

@@ -316,12 +316,12 @@ public class UISessionDriverWidget : UIElement
         {
             mCachedEngineMode = car.EngineMode;
             engineModeIcon.SetupIconSmallHUD(car.EngineMode);
-            engineButton.Node.FirstBelow<Label>()!.Say(SimLocalisation.GetEningeModeID(car.EngineMode));
+            engineButton.Label.Say(SimLocalisation.GetEningeModeID(car.EngineMode));
         }
         if (car.DrivingStyle == mCachedDrivingStyle) return;
         mCachedDrivingStyle = car.DrivingStyle;
         drivingStyleIcon.SetupIcon(car.DrivingStyle);
-        styleButton.Node.FirstBelow<Label>()!.Say(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
+        styleButton.Label.Say(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
     }
 
     // ---- On the track, or not any more ----

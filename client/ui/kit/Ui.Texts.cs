@@ -129,6 +129,12 @@ public sealed class ShrinkingText : Component
 
 public static class LabelExtensions
 {
+    extension(Control control)
+    {
+        /// <summary>The words on a button or tab.</summary>
+        public Label Label => control.Node.FirstBelow<Label>()!;
+    }
+
     /// <summary>For names and titles of any length.</summary>
     public static Placed Shrinks(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
 

@@ -145,7 +145,7 @@ public class PassingTimeTests : InterfaceTest
         Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.Milliseconds(Time.UtcNow.AddMinutes(5)) };
         MyTeamScreen.OpenAsCarScreen();
         Assert.True(Until(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
-        var label = ((MyTeamScreen)Manager.currentScreen!).carObject.partsButton.Node.FirstBelow<Label>()!;
+        var label = ((MyTeamScreen)Manager.currentScreen!).carObject.partsButton.Label;
         Assert.Equal(Localisation.Localise(Texts.PartsOfCar), label.Text);
         Time.Move(TimeSpan.FromMinutes(6));
         Game.instance.partsManager.Update();

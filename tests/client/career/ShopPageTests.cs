@@ -29,7 +29,7 @@ public class ShopPageTests : InterfaceTest
         Store.PurchaseItem(before, payout => bought = payout);
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Assert.Equal(had, Stored());
-        Assert.Contains($"{now.price.Amount:N0}", Dialogs.openDialogs[^1].continueButton!.Node.FirstBelow<Label>()!.Text);
+        Assert.Contains($"{now.price.Amount:N0}", Dialogs.openDialogs[^1].continueButton!.Label.Text);
 
         Dialogs.openDialogs[^1].OnContinueButton();
         Assert.True(Until(() => bought != null));

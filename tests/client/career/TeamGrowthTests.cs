@@ -168,7 +168,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
         drivers.Hide();
         Go(UIScreenType.MyTeamScreen);
-        Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Node.FirstBelow<Label>()!.Text);
+        Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Label.Text);
 
         renewal.Show();
         Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);

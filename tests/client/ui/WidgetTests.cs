@@ -177,7 +177,7 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void Words_that_are_too_long_for_a_button_shrink_no_further_than_they_must()
     {
-        var words = Put<NarrowButton>().button.Node.FirstBelow<Label>()!;
+        var words = Put<NarrowButton>().button.Label;
         Seconds(1);
         Assert.InRange(words.Style.Size, 12, Cut.Button.Size - 2);
         Assert.False(words.Truncated);

@@ -53,7 +53,7 @@ public static class EngineLooks
     public static void ShowDevelopment(Button button, EngineInventoryItem owned)
     {
         button.Interactable = Workshop.DevelopsEngines;
-        button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
+        button.Label.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
     }
 
     /// <param name="own">Its card tells which modes each car runs, side by side, not what else has been found.</param>

@@ -149,7 +149,7 @@ public class FitPartsScreen : UIScreen
         }
         GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
-        fitButton.Node.FirstBelow<Label>()!.Say(mState == State.SwapPart ? Texts.Continue
+        fitButton.Label.Say(mState == State.SwapPart ? Texts.Continue
             : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
     }
 

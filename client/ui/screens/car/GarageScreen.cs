@@ -141,8 +141,8 @@ public class GarageScreen : UIScreen
         partsBadge.Waiting = Workshop.PartsWait();
         engineBadge.Waiting = Workshop.EngineWaits();
         engineButton.Interactable = Workshop.DevelopsEngines;
-        if (!engineButton.Interactable) engineButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
-        else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
+        if (!engineButton.Interactable) engineButton.Label.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
+        else engineButton.Label.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
         var chosen = mSelectedWidget?.GetVehicleData();
@@ -241,7 +241,7 @@ public class GarageScreen : UIScreen
         // On the way into a championship the page's own button takes the car; this one gets it first.
         var joining = mMode == Mode.SeriesSelect;
         useButton.SetActive(action.Length > 0 && widget.livery?.ID != PlayerLivery && !(joining && state == GarageVehicleWidget.States.Open));
-        useButton.Node.FirstBelow<Label>()!.Say(action);
+        useButton.Label.Say(action);
         useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;

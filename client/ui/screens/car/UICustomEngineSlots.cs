@@ -92,7 +92,7 @@ public sealed class UICustomEngineSlot : UIElement
         if (about.Length > 0) description.Say(about);
         else description.Text = "";
         swapButton.Interactable = swap != null;
-        swapButton.Node.FirstBelow<Label>()!.Say(does);
+        swapButton.Label.Say(does);
         removeButton.SetActive(remove != null);
     }
 }

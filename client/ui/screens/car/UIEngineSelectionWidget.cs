@@ -62,7 +62,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         Show(engine.data, engine);
         upgradeButton.SetActive(true);
         upgradeButton.Interactable = !chosen;
-        upgradeButton.Node.FirstBelow<Label>()!.Say(does);
+        upgradeButton.Label.Say(does);
         lockedObjects.SetActive(false);
         var team = Game.instance.player.team;
         for (var car = 0; car < _drivers.Length; car++)
@@ -84,7 +84,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         var isOpen = InventoryManager.IsUnlocked(engine);
         upgradeButton.SetActive(isOpen);
         upgradeButton.Interactable = true;
-        upgradeButton.Node.FirstBelow<Label>()!.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.With(Texts.Tier, engine.UnlockSeries + 1));
+        upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.With(Texts.Tier, engine.UnlockSeries + 1));
         lockedObjects.SetActive(!isOpen);
         lockedSeriesNumber.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
         foreach (var face in _drivers) face.SetActive(false);

@@ -46,7 +46,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Node.FirstBelow<Label>()!.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
         engineButton.Interactable = Workshop.DevelopsEngines;
         engineDevLocked.SetActive(!engineButton.Interactable);

@@ -159,7 +159,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
         raceButton.Interactable = late.Length == 0;
         notReady.SetActive(!host && late.Length > 0);
-        SayWhoIsMissing(host ? raceButton.Node.FirstBelow<Label>()! : notReady, late);
+        SayWhoIsMissing(host ? raceButton.Label : notReady, late);
     }
 
     /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>

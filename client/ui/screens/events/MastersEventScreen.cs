@@ -126,7 +126,7 @@ public class MastersEventScreen : UIScreen
         mLastSecondDayTimer = -1;
         raceButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
-        var label = calendarButton.Node.FirstBelow<Label>()!;
+        var label = calendarButton.Label;
         if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
         else label.Say(Texts.BothRacesRun);
         ShowClock();
@@ -187,7 +187,7 @@ public class MastersEventScreen : UIScreen
 
     public static void ShowEntry(Button button)
     {
-        var label = button.Node.FirstBelow<Label>()!;
+        var label = button.Label;
         button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
         // It is no other race that he waits for.
         if (IsQueued) label.Say(Texts.EnterRace);

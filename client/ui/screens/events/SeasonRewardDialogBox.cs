@@ -48,7 +48,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         var results = Season.results;
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
         var prizes = LeaderboardRewardsTables.OfLastSeason();
-        continueButton?.Node.FirstBelow<Label>()?.Say(prizes.IsNothing ? Texts.Continue : Texts.Collect);
+        continueButton?.Label.Say(prizes.IsNothing ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.World ?? prizes.Looks.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);

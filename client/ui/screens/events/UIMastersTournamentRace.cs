@@ -78,7 +78,7 @@ public class UIHomeScreenTournamentButton : UIElement
     {
         ui.Node.Add<HorizontalGroup>();
         ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Tall(32);
-        text = button.Node.FirstBelow<Label>()!;
+        text = button.Label;
         text.Style = Cut.Small;
         button.Clicked.Wire(Open);
     }

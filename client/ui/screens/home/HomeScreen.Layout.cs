@@ -50,7 +50,7 @@ public partial class HomeScreen
             week.Add(out tournamentDoor);
             new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = Marks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
-            GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
+            GmaButton.Label.Style = Cut.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
         }, 8, name: "Week").Along(32, 156, 24, 408);
         // On a full week they make room, and the next race stands free.

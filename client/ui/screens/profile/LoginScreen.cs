@@ -94,7 +94,7 @@ public class LoginScreen : UIScreen
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
-        signInWithFacebook.Node.FirstBelow<Label>()!.Say(SignInService.Current.Name);
+        signInWithFacebook.Label.Say(SignInService.Current.Name);
         OnFrame();
     }
 

@@ -35,7 +35,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
         Open();
     }
 
-    private void SayCopy(string words) => copyButton.Node.FirstBelow<Label>()!.Say(words);
+    private void SayCopy(string words) => copyButton.Label.Say(words);
 
     private void OnCopy()
     {

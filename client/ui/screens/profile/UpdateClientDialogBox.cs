@@ -44,7 +44,7 @@ public class UpdateClientDialogBox : UIDialogBox
         text.Say(words);
         // Who must update and has no page to go to can only leave.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
-        updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
+        updateNowButton.Label.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         backButtonActive = inMode != Mode.HardUpdate;
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);

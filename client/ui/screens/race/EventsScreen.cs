@@ -196,7 +196,7 @@ public class EventsScreen : UIScreen
         teamSelection.SetActive(data != null && !chosen);
         teamContainer.SetActive(data != null && chosen);
         changeTeamButton.SetActive(data is { hasTeamSelect: true } && chosen && !queued);
-        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Node.FirstBelow<Label>()!.Say(team.teamName);
+        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.Say(team.teamName);
         race.SetActive(data != null && chosen && !queued);
         entered.SetActive(data != null && chosen && queued);
         mHub.SetActive(!entered.ActiveSelf);

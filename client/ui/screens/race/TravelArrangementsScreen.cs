@@ -166,7 +166,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     {
         base.Setup(car_index);
         mCarIndex = car_index;
-        driverStatsToggle.Node.FirstBelow<Label>()!.Say(Texts.Driver, Driver);
+        driverStatsToggle.Label.Say(Texts.Driver, Driver);
         var (team, championship) = (Game.instance.player.team, Game.instance.player.playerChampionshipData.currentChampionship ?? new());
         if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
         topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);

@@ -37,7 +37,7 @@ public abstract class StoreScreenOffer : UIElement
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        use.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
+        use.Label.Say(offer.Use != null ? Texts.Use : offer.Verb);
         use.Interactable = !offer.Closed;
         purchaseButton.SetActive(offer.Price != null);
     }

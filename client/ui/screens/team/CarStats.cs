@@ -149,7 +149,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         mCarIndex = car_index;
         var car = Game.instance.player.team.GetCar(car_index);
         driverCard.Setup(car.driver);
-        driverStatsToggle.Node.FirstBelow<Label>()!.Say(Texts.Driver, car.driver);
+        driverStatsToggle.Label.Say(Texts.Driver, car.driver);
         carStats.Setup(car_index);
         if (car.strategy is { } card) strategy.Setup(card);
     }

@@ -225,7 +225,7 @@ public class DriverDetailsScreen : UIScreen
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         var waits = mState == State.OwnedDriver && mDriverInventoryItem is { } approached && User.IsDriverInCooldown(approached, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !waits);
-        hireButton.Node.FirstBelow<Label>()!.Say(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
+        hireButton.Label.Say(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, waits);
 
         if (mDriverBalanceData != null)

@@ -137,7 +137,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         // Whoever refuses says so on his card; the others are led to what they ask for.
         var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(talks.Length > 0);
-        renewButton.Node.FirstBelow<Label>()!.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
+        renewButton.Label.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
     }
 }
 

@@ -43,7 +43,7 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
     {
         carStats.Setup(car_index);
         driver.Setup(car_index);
-        driverStatsToggle.Node.FirstBelow<Label>()!.Say(Texts.Driver, Game.instance.player.team.GetCar(car_index).driver);
+        driverStatsToggle.Label.Say(Texts.Driver, Game.instance.player.team.GetCar(car_index).driver);
     }
 }
 
