@@ -77,8 +77,7 @@ public class EngineSelectionScreen : UIScreen
             }
             else engines[i].Setup(all[i]);
         }
-        StringVariableParser.intValue2 = all.Count;
-        enginesUnlocked.Say(Texts.EnginesOfField, game.inventoryManager.Engines.Count);
+        enginesUnlocked.Say(Texts.EnginesOfField, game.inventoryManager.Engines.Count, all.Count);
         swapButton.SetActive(game.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(game.customEngineManager.customEngine != null);
     }

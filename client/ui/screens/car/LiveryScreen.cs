@@ -151,8 +151,7 @@ public class LiveryScreen : UIScreen
         else
         {
             Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
-            StringVariableParser.intValue2 = total;
-            liveryAmountLabel.Say(Texts.OwnedOfTotal, owned);
+            liveryAmountLabel.Say(Texts.OwnedOfTotal, owned, total);
         }
         ShowBundle(vehicle);
         Choose(chosen);

@@ -90,8 +90,7 @@ public static class LobbyWords
     public static string Field(PWFLobbyOptions options, int tier)
     {
         if (options.performanceEnabled) return Spread(options.performanceNormalized);
-        StringVariableParser.intValue1 = tier;
-        return tier == 0 ? "" : Localisation.Localise(Texts.Tier);
+        return tier == 0 ? "" : Localisation.With(Texts.Tier, tier);
     }
 
     /// <summary>How far the cars of the player's tier lie apart, in seconds.</summary>

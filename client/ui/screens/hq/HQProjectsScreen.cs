@@ -186,8 +186,7 @@ public class UIProject : UIElement
         lockedObject.SetActive(locked);
         buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
-        StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
-        costStaffText.Say(Texts.StaffOfFree, staff);
+        costStaffText.Say(Texts.StaffOfFree, staff, Math.Max(0, Factory.GetAvalibleStaff()));
         costMoneyText.Text = GameUtility.Money(inProject.cost);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);

@@ -154,11 +154,7 @@ public class ChampionshipPromotionScreen : UIScreen
         newPlace.Text = current.Class > Place.A ? ChampionshipLooks.Letter(current.Class - 1) : $"{ShownSeries + 2}";
     }
 
-    private void ShowCount()
-    {
-        StringVariableParser.intValue2 = mNumberOfMedals;
-        numMedalsCollected.Say(Texts.MedalsWon, mNumberCompleted);
-    }
+    private void ShowCount() => numMedalsCollected.Say(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
 
     public void SetupTiers(int series_id, bool series_promotion)
     {

@@ -76,8 +76,7 @@ public class MatchmakingScreen : UIScreen
         base.OnUpdate();
         if (searchingList.Found == mShown) return;
         mShown = searchingList.Found;
-        StringVariableParser.intValue2 = MatchmakingSearchingList.Count;
-        found.Say(Texts.TeamsFound, mShown);
+        found.Say(Texts.TeamsFound, mShown, MatchmakingSearchingList.Count);
     }
 
     /// <summary>Only the first error counts; the others follow from it.</summary>

@@ -82,8 +82,7 @@ public class UIRaceRewardsEvents : UIElement
         _won.SetActive(false);
         if (_reached.Text.Length > 0) Run(ShowWon());
         ladderProgress.SetActive(next != null);
-        StringVariableParser.intValue2 = next?.pointsRequired ?? 0;
-        nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
+        nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
 
