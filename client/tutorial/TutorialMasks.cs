@@ -1,4 +1,3 @@
-using System.Numerics;
 using SkiaSharp;
 
 /// <summary>On a control that a step talks about.</summary>
@@ -112,11 +111,8 @@ public class TutorialMask : UIElement
     /// <summary>Lays a rectangle over another one, wherever that stands and however it is stretched.</summary>
     protected static void Lay(Node frame, Node source, float wider, float higher)
     {
-        Span<Vector2> corners = stackalloc Vector2[4];
-        source.Rect.GetCorners(corners);
-        var parent = frame.Parent!.Rect;
-        var (from, to) = (parent.ToLocal(corners[1]), parent.ToLocal(corners[3]));
-        frame.Rect.TopLeft(from.X - wider / 2, from.Y - higher / 2, to.X - from.X + wider, to.Y - from.Y + higher);
+        var place = frame.Parent!.Rect.PlaceOf(source.Rect);
+        frame.Rect.TopLeft(place.Left - wider / 2, place.Top - higher / 2, place.Width + wider, place.Height + higher);
     }
 
     protected override void OnDeactivate() => (mTarget, mDirect) = (null, null);
@@ -210,16 +206,7 @@ public sealed class TutorialHighlight : Graphic
         }
     }
 
-    public SKRect Place() => Target == null ? default : PlaceOf(Target);
-
-    /// <summary>Where something on the page stands, measured here.</summary>
-    public SKRect PlaceOf(Node node)
-    {
-        Span<Vector2> corners = stackalloc Vector2[4];
-        node.Rect.GetCorners(corners);
-        var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
-        return new(from.X, from.Y, to.X, to.Y);
-    }
+    public SKRect Place() => Target == null ? default : Node.Rect.PlaceOf(Target.Rect);
 
     protected override void OnFrame()
     {

@@ -201,12 +201,10 @@ public sealed class TutorialTooltip : Tooltip
     /// <summary>The sign stands off the upper right corner of what it explains, and covers none of it; its words are below or above that.</summary>
     private void Place()
     {
-        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
-        mControl!.Rect.GetCorners(corners);
-        var (from, to, canvas) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]), Node.Rect.Size);
-        openButton.Node.Rect.TopLeft(Math.Min(to.X - 4, canvas.X - Size - 4), from.Y - Size + 4, Size, Size);
-        var below = to.Y + Away + Height + Edge < canvas.Y;
-        tutorial.Rect.TopLeft(Math.Clamp(to.X - Width, Edge, canvas.X - Width - Edge), below ? to.Y + Away : from.Y - Away - Height, Width, Height);
+        var (place, canvas) = (Node.Rect.PlaceOf(mControl!.Rect), Node.Rect.Size);
+        openButton.Node.Rect.TopLeft(Math.Min(place.Right - 4, canvas.X - Size - 4), place.Top - Size + 4, Size, Size);
+        var below = place.Bottom + Away + Height + Edge < canvas.Y;
+        tutorial.Rect.TopLeft(Math.Clamp(place.Right - Width, Edge, canvas.X - Width - Edge), below ? place.Bottom + Away : place.Top - Away - Height, Width, Height);
     }
 }
 

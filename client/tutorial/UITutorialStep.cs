@@ -295,7 +295,7 @@ public class UITutorialStep : TutorialStep
         }
         var place = mPlaced = mask.highlightImage.Place();
         var free = place;
-        if (mRow.Beside.Length > 0 && TutorialControls.Find(mRow.Beside) is { Active: true } choice) free.Union(mask.highlightImage.PlaceOf(choice));
+        if (mRow.Beside.Length > 0 && TutorialControls.Find(mRow.Beside) is { Active: true } choice) free.Union(mask.highlightImage.Node.Rect.PlaceOf(choice.Rect));
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);

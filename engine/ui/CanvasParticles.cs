@@ -81,8 +81,7 @@ public sealed class CanvasParticles : Graphic
         if (Sprite == null) return;
         var pivot = Node.Rect.Pivot;
         var from = new Vector2(rect.Width * pivot.X + Offset.X, rect.Height * (1 - pivot.Y) - Offset.Y);
-        var to = Target.IsAlive()
-            ? Node.Rect.ToLocal(Target.Rect.ScreenPosition + Middle(Target)) : from - new Vector2(0, 200);
+        var to = Target.IsAlive() ? Node.Rect.ToLocal(Target.Rect.Middle) : from - new Vector2(0, 200);
         foreach (var particle in _particles)
         {
             var t = (_age - particle.Delay) / particle.Seconds;
@@ -94,12 +93,5 @@ public sealed class CanvasParticles : Graphic
             var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * way);
             Sprite.Draw(canvas, SKRect.Create(at.X - size / 2, at.Y - size / 2, size, size), Color);
         }
-    }
-
-    private static Vector2 Middle(Node target)
-    {
-        Span<Vector2> corners = stackalloc Vector2[4];
-        target.Rect.GetCorners(corners);
-        return (corners[0] + corners[2]) / 2 - target.Rect.ScreenPosition;
     }
 }

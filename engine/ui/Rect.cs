@@ -163,6 +163,17 @@ public sealed class Rect
         Vector2 Flip(Vector2 point) => new(point.X, height - point.Y);
     }
 
+    /// <summary>In screen pixels, y up.</summary>
+    public Vector2 Middle
+    {
+        get
+        {
+            Span<Vector2> corners = stackalloc Vector2[4];
+            GetCorners(corners);
+            return (corners[0] + corners[2]) / 2;
+        }
+    }
+
     /// <summary>The pivot in screen pixels, y up; setting it moves the rectangle there.</summary>
     public Vector2 ScreenPosition
     {
@@ -190,6 +201,15 @@ public sealed class Rect
     public Vector2 ToLocal(Vector2 screenPoint) =>
         Matrix3x2.Invert(Matrix, out var inverse)
             ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverse) : new(float.NaN);
+
+    /// <summary>Where another one stands, in this rectangle's units from its top left corner, y down.</summary>
+    public SKRect PlaceOf(Rect other)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        other.GetCorners(corners);
+        var (from, to) = (ToLocal(corners[1]), ToLocal(corners[3]));
+        return new(from.X, from.Y, to.X, to.Y);
+    }
 
     /// <summary>Its place in the parent from the top left corner, y down, without what animations add.</summary>
     public SKRect PlaceInParent => Place(_node.Parent == null ? default : ParentSize);

@@ -155,14 +155,7 @@ public sealed class CarIcons : Graphic
     {
         _covered.Clear();
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD display) return;
-        Span<Vector2> corners = stackalloc Vector2[4];
-        foreach (var cover in display.infoHUD.Covers)
-        {
-            if (!cover.Active) continue;
-            cover.Rect.GetCorners(corners);
-            var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
-            _covered.Add(new(from.X, from.Y, to.X, to.Y));
-        }
+        foreach (var cover in display.infoHUD.Covers) if (cover.Active) _covered.Add(Node.Rect.PlaceOf(cover.Rect));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

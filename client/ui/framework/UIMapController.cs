@@ -64,8 +64,8 @@ public class UIMapController : PointerTarget
         var range = Vector2.Max(contentRect.Rect.Size - view, Vector2.One);
 
         // Both in the content's units, y up.
-        var target = contentRect.Rect.ToLocal(Middle(centeringTarget));
-        var place = contentRect.Rect.ToLocal(Middle(inNode));
+        var target = contentRect.Rect.ToLocal(centeringTarget.Rect.Middle);
+        var place = contentRect.Rect.ToLocal(inNode.Rect.Middle);
         var way = new Vector2(target.X - place.X, place.Y - target.Y);
         mUseZoom = way.Length() > zoomDistance;
         var up = isZoomedOut ? yOffsetWhenZoomedOut : offsetForStartNode ? yOffsetStartNode : yOffset;
@@ -81,13 +81,6 @@ public class UIMapController : PointerTarget
         mXposition.SetValueNoAnimation(toX);
         mYposition.SetValueNoAnimation(toY + up);
         mSetPositionInstant = true;
-    }
-
-    private static Vector2 Middle(Node node)
-    {
-        Span<Vector2> corners = stackalloc Vector2[4];
-        node.Rect.GetCorners(corners);
-        return (corners[0] + corners[2]) / 2;
     }
 
     protected override void OnFrame()

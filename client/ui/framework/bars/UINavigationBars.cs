@@ -216,10 +216,8 @@ public sealed class UINavigationParticleEffects : UIElement
 
     private void Emit(ParticleData data, Node start, Node? target)
     {
-        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
-        start.Rect.GetCorners(corners);
         var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
-        mOffset = ((corners[0] + corners[2]) / 2 - data.particleSystem.Node.Rect.ScreenPosition) / scale;
+        mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;
         data.particleSystem.Offset = mOffset;
         data.particleSystem.Target = target;
         data.particleSystem.Tag = (int)data.particleType;

@@ -126,14 +126,7 @@ public class UISessionDriverTargetHUD : UIElement
     private void FindCovers()
     {
         mCovered.Clear();
-        Span<Vector2> corners = stackalloc Vector2[4];
-        foreach (var cover in Covers)
-        {
-            if (!cover.Active) continue;
-            cover.Rect.GetCorners(corners);
-            var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
-            mCovered.Add(new(from.X, from.Y, to.X, to.Y));
-        }
+        foreach (var cover in Covers) if (cover.Active) mCovered.Add(Node.Rect.PlaceOf(cover.Rect));
     }
 
     internal bool IsCovered(SKRect label)
