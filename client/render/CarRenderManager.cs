@@ -130,6 +130,13 @@ public sealed class CarRenderManager
         else mIsWaitingToShow = true;
     }
 
+    /// <summary>The car that the player drives, live behind a page.</summary>
+    public void ShowPlayersCar()
+    {
+        Enable();
+        carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, GetPlayerLiveryWithTextures());
+    }
+
     public void Disable()
     {
         (mIsEnable, mIsWaitingToShow) = (false, false);

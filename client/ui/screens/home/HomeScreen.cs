@@ -65,7 +65,7 @@ public partial class HomeScreen : UIScreen
         Leads(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
         // The car stands in the studio where there is one, else in a picture.
-        _studio = World.Current.HasWindow && Game.IsActive() && CarRenderManager.instance.isLoaded;
+        _studio = CarStage.IsLive;
         if (_studio) backgroundType = UIBackground.Type.Scene;
         carPicture.SetActive(!_studio);
 
@@ -170,8 +170,7 @@ public partial class HomeScreen : UIScreen
     {
         if (!_studio && CarRenderManager.instance.GetPlayerLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
         if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
-        cars.Enable();
-        display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
+        cars.ShowPlayersCar();
         display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Place.currentSeriesID));
         display.SetWeather(0);
         display.ApplySignUITextures(Place.currentChampionship?.GetLogoSprite());

@@ -115,11 +115,7 @@ public class ChampionshipPromotionScreen : UIScreen
         base.OnEnter();
         onButton.Interactable = false;
         mSky.Team = UICharacterPortraitBody.PlayersLogo();
-        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
-        {
-            cars.Enable();
-            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
-        }
+        if (mStudio) CarRenderManager.instance.ShowPlayersCar();
         championship.Setup(Player.currentChampionship);
         SetupMedalTable();
         mCelebration.Play("Reveal");

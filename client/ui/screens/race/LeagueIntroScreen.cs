@@ -46,7 +46,7 @@ public class LeagueIntroScreen : UIScreen
         onButton.Clicked.Add(GoHome);
 
         // The car itself stands there where there is a studio, else its picture.
-        mStudio = World.Current.HasWindow && Game.IsActive() && CarRenderManager.instance.isLoaded;
+        mStudio = CarStage.IsLive;
         if (mStudio) backgroundType = UIBackground.Type.Scene;
         car.SetActive(!mStudio);
         mSky.SetActive(!mStudio);
@@ -59,8 +59,7 @@ public class LeagueIntroScreen : UIScreen
         dontAddToBackStack = true;
         if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
-            cars.Enable();
-            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
+            cars.ShowPlayersCar();
             display.camera.Shift = new(0, -.22f);
         }
         if (!mStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
