@@ -42,6 +42,11 @@ public static class ProfaneUtility
         name?.Trim() is not { Length: >= MIN_NAME_LENGTH and <= MAX_NAME_LENGTH } ? Result.IncorrectLength
         : IsProfaneName(name) ? Result.Profane
         : Result.Okay;
+
+    /// <summary>What its field says of a name; nothing if it can be taken.</summary>
+    public static string Refusal(Result check) => check == Result.Okay ? "" : Refusal(check == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+
+    public static string Refusal(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 }
 
 public sealed partial class Services

@@ -369,10 +369,8 @@ public class UITutorialStep : TutorialStep
         var check = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
         gotItButton.Interactable = mCanConfirm = check == ProfaneUtility.Result.Okay;
         invalidNameContainer.SetActive(check != ProfaneUtility.Result.Okay && mCachedTeamName.Length > 0);
-        Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+        invalidNameReason.Text = ProfaneUtility.Refusal(check);
     }
-
-    private void Refuse(string reason) => invalidNameReason.Text = $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
     protected override void OnFrame()
     {
@@ -453,7 +451,7 @@ public class UITutorialStep : TutorialStep
             OnRefused();
             invalidNameContainer.SetActive(!BackendErrorCode.IsPassing(error.Code));
             if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
-            else Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+            else invalidNameReason.Text = ProfaneUtility.Refusal(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
         });
     }
 

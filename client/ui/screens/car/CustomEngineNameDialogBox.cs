@@ -43,8 +43,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
         var same = string.Equals(name.Trim(), Engines.customEngine?.Name, StringComparison.OrdinalIgnoreCase);
         var result = ProfaneUtility.IsAllowableUserName(name);
         continueButtonInteractable = result == ProfaneUtility.Result.Okay && !same;
-        invalidNameReason.Text = result == ProfaneUtility.Result.Okay || same || name.Length == 0 ? ""
-            : $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(result == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength)}";
+        invalidNameReason.Text = same || name.Length == 0 ? "" : ProfaneUtility.Refusal(result);
     }
 
     public override void OnContinueButton() => Engines.SetEngineName(nameInputField.Text, Hide);

@@ -43,11 +43,8 @@ public class TeamNameDialogBox : UIElement
         var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Live.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
         purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
-        if (check == ProfaneUtility.Result.Okay || same) invalidNameReason.Text = "";
-        else Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+        invalidNameReason.Text = same ? "" : ProfaneUtility.Refusal(check);
     }
-
-    private void Refuse(string reason) => invalidNameReason.Text = $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
     public void OnConfirm()
     {
@@ -57,7 +54,7 @@ public class TeamNameDialogBox : UIElement
         {
             TalkingToPlayfabDialogBox.HideModal();
             if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
-            else Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+            else invalidNameReason.Text = ProfaneUtility.Refusal(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
         });
     }
 
