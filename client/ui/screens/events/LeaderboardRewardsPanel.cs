@@ -154,8 +154,7 @@ public class LeaderboardRewardsPanel : UIElement
     protected override void OnFrame()
     {
         var left = TimeLeft(_type);
-        if (left.Seconds == _lastSecond) return;
-        _lastSecond = left.Seconds;
+        if (!left.IsNewSecond(ref _lastSecond)) return;
         GameUtility.FormatTimeSpan(left, newSeasonStartsLabel);
     }
 }

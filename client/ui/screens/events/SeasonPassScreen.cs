@@ -84,8 +84,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
-        if (left.Seconds == _lastSecond) return;
-        _lastSecond = left.Seconds;
+        if (!left.IsNewSecond(ref _lastSecond)) return;
         // A membership may end here, too.
         if (vip.ActiveSelf == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);

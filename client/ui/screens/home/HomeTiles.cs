@@ -211,8 +211,7 @@ public sealed class UIPartDevInfoWidget : UIElement
     {
         var left = mBuildingPart == null ? TimeSpan.Zero : PartsManager.GetBuildTimeRemaining(mBuildingPart);
         var isBuilding = left > TimeSpan.Zero;
-        if (isBuilding && left.Seconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = left.Seconds;
+        if (isBuilding && !left.IsNewSecond(ref mLastTimeSeconds)) return;
         icon.Color = mBuildingPart == null ? Theme.Bone3 : Theme.Bone;
         buildingTime.SetActive(isBuilding);
         completeObject.SetActive(mBuildingPart != null && !isBuilding);

@@ -109,8 +109,7 @@ public class LiveryStoreScreen : UIScreen
     {
         base.OnUpdate();
         var left = mRefreshTime - Services.Current.Clock.UtcNow;
-        if (left.Seconds == mLastSecond) return;
-        mLastSecond = left.Seconds;
+        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, storeTimer);
         if (left <= TimeSpan.Zero) Refresh();
     }
