@@ -20,18 +20,11 @@ public static class StorageWords
     public static string OfStart(StorageException problem) =>
         problem.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : Of(problem.Code) ?? problem.Message;
 
-    public static string Of(StorageNotice notice)
-    {
-        StringVariableParser.intValue1 = notice.HoursLost ?? 0;
-        return Localisation.Localise(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored);
-    }
+    public static string Of(StorageNotice notice) =>
+        Localisation.With(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
     /// <summary>What a login says of records that didn't read.</summary>
-    public static string OfRecords(int hoursLost)
-    {
-        StringVariableParser.intValue1 = hoursLost;
-        return Localisation.Localise(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored);
-    }
+    public static string OfRecords(int hoursLost) => Localisation.With(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
 /// <summary>A window that only says why there is no game in it.</summary>

@@ -26,9 +26,6 @@ public static class InfoPages
             return;
         }
         if (Words(page) is not var (title, text)) return;
-        StringVariableParser.stringValue1 = CrashReport.File ?? CrashReport.FileName;
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
-            .Show(null, null, null, Texts.Ok, Localisation.Localise(text), title);
-        StringVariableParser.stringValue1 = "";
+        GenericConfirmationDialogBox.Tell(title, Localisation.With(text, CrashReport.File ?? CrashReport.FileName), Texts.Ok);
     }
 }

@@ -46,11 +46,7 @@ public sealed class AppPushNotifications
         _sinceLook = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            foreach (var friend in Arrived(friends))
-            {
-                StringVariableParser.stringValue1 = friend.DisplayName;
-                App.instance.notifications.TellNow(Localisation.Localise(Texts.FriendHasCome));
-            }
+            foreach (var friend in Arrived(friends)) App.instance.notifications.TellNow(Localisation.With(Texts.FriendHasCome, friend.DisplayName));
         }, _ => { });
     }
 
@@ -70,8 +66,7 @@ public sealed class AppPushNotifications
         if (!_told.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
         if (World.Current.IsInFront) return;
-        StringVariableParser.stringValue1 = GameUtility.TeamName(invitation.SenderDisplayName);
-        App.instance.notifications.TellNow(Localisation.Localise(Texts.LobbyInvite));
+        App.instance.notifications.TellNow(Localisation.With(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
     }
 }
 

@@ -161,11 +161,7 @@ public static class Localisation
     public static string WordsOf(string key, object? genderTarget = null) => HasID(key) ? Localise(key, genderTarget) : key;
 
     /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
-    public static string Pair(string name, string value)
-    {
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (name, value);
-        return Localise(Texts.NameAndValue);
-    }
+    public static string Pair(string name, string value) => With(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
     public static void Localise(string? key, Label? field, object? genderTarget = null)
@@ -185,10 +181,17 @@ public static class Localisation
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>The text of a key with a number in it.</summary>
-    public static string With(string key, int number)
+    /// <summary>The text of a key with a number in it, and perhaps a name.</summary>
+    public static string With(string key, int number, string words = "")
     {
-        StringVariableParser.intValue1 = number;
+        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (number, words);
+        return Localise(key);
+    }
+
+    /// <summary>The text of a key with a name in it, or two.</summary>
+    public static string With(string key, string words, string others = "")
+    {
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (words, others);
         return Localise(key);
     }
 

@@ -35,8 +35,7 @@ public sealed class FacebookFriendsManager
     public static void CollectPay() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
     {
         if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
-        StringVariableParser.stringValue1 = string.Join(", ", pay.Friends);
-        dialog.Show(Payout.Take(pay.Rewards, null), Localisation.Localise(Texts.ForBringingFriend));
+        dialog.Show(Payout.Take(pay.Rewards, null), Localisation.With(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, waits: true);
 
     /// <summary>The backend decides whether this player is new.</summary>

@@ -150,9 +150,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
         var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : SayPlace());
-        if (Queue < 1) return words;
-        StringVariableParser.intValue1 = (int)MathF.Round(Queue);
-        return $"{words} {Localisation.Localise(Texts.RadioCrewBusy)}";
+        return Queue < 1 ? words : $"{words} {Localisation.With(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
     }
 
     private string SayPlace()

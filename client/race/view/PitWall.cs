@@ -54,8 +54,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public string SayWait()
     {
         if (Later is not { } stop) return Localisation.Localise(Texts.RadioStayToFlag);
-        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (stop.Lap, Localisation.Localise(TyreSet.GetNameKey(stop.Tyres)));
-        return Localisation.Localise(Texts.RadioStayOut);
+        return Localisation.With(Texts.RadioStayOut, stop.Lap, Localisation.Localise(TyreSet.GetNameKey(stop.Tyres)));
     }
 
     /// <summary>From which lap on the track wants these tyres. None where it does already.</summary>
@@ -63,9 +62,8 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     {
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
         if (tread == now || race.Lap >= race.LapCount) return null;
-        StringVariableParser.intValue1 = Enumerable.Range(race.Lap + 1, race.LapCount - race.Lap).MinBy(lap => TyrePlan.WaterOn(at => TreadCosts.On(race.GetTrackWaterAt(at / race.LapCount)), lap - 1, lap).LossOf(tread));
-        StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(tyres));
-        return Localisation.Localise(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier);
+        var from = Enumerable.Range(race.Lap + 1, race.LapCount - race.Lap).MinBy(lap => TyrePlan.WaterOn(at => TreadCosts.On(race.GetTrackWaterAt(at / race.LapCount)), lap - 1, lap).LossOf(tread));
+        return Localisation.With(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, Localisation.Localise(TyreSet.GetNameKey(tyres)));
     }
 
     public static PitAdvice For(IRaceView race, ICarView car)

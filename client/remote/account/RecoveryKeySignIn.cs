@@ -44,12 +44,12 @@ public sealed class RecoveryKeySignIn : SignInService
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
+            var info = Localisation.With(Texts.ReplaceCareerInfo, Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
             Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () =>
             {
                 TalkingToPlayfabDialogBox.ShowModal();
                 onDone(RecoveryKeys.Identity(key));
-            }, Texts.LoadOtherTeam, Localisation.Localise(Texts.ReplaceCareerInfo), Texts.ReplaceCareerTitle);
+            }, Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)
@@ -65,8 +65,7 @@ public sealed class RecoveryKeySignIn : SignInService
 
     private static string Describe(string team, int series, DateTime? played)
     {
-        StringVariableParser.intValue1 = series + 1;
-        var words = $"{GameUtility.TeamName(team)}, {Localisation.Localise(Texts.Tier)}";
+        var words = $"{GameUtility.TeamName(team)}, {Localisation.With(Texts.Tier, series + 1)}";
         return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
     }
 

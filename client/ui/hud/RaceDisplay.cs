@@ -57,12 +57,7 @@ public static class RaceDisplay
     }
 
     /// <summary>The same with its unit.</summary>
-    public static string Laps(float laps)
-    {
-        if (WholeLaps(laps) == 1) return Localisation.Localise(Texts.OneLap);
-        StringVariableParser.stringValue1 = LapRange(laps);
-        return Localisation.Localise(Texts.LapsOf);
-    }
+    public static string Laps(float laps) => WholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.With(Texts.LapsOf, LapRange(laps));
 
     /// <summary>What the set on a car still does.</summary>
     public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;

@@ -300,7 +300,7 @@ public class SessionHUDStrategyEntry : UIElement
         if (_cars.Length != 2) return;
         for (var i = 0; i < 2; i++)
         {
-            driverNameLabel[i].Say(Texts.TeamOrderPriority, 0, _cars[i].LastName);
+            driverNameLabel[i].Text = Localisation.With(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
             if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.Shown == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);

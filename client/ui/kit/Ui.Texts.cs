@@ -155,11 +155,7 @@ public static class LabelExtensions
     public static void Say(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
     /// <summary>Shows a text that speaks of a number or a name.</summary>
-    public static void Say(this Label label, string key, int number, string words = "")
-    {
-        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (number, words);
-        label.Text = Localisation.Localise(key);
-    }
+    public static void Say(this Label label, string key, int number, string words = "") => label.Text = Localisation.With(key, number, words);
 
     public static void Say(this Label label, string key, int number, int second)
     {

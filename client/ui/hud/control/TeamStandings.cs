@@ -54,8 +54,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
         (teamLabel.Text, positionSlashImage.Color) = (team.name, team.GetTeamColor().carColor);
         teamLogo.Setup(Game.instance.teamManager.GetTeamFromSimData(team)!);
-        StringVariableParser.stringValue1 = change.rivalTeamName;
-        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Localise(Texts.AheadOfTeam) : "";
+        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.With(Texts.AheadOfTeam, change.rivalTeamName) : "";
         mPanel.SetActive(true);
         panelAnimator.Play("Show");
         StopRoutines();

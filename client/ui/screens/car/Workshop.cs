@@ -93,15 +93,9 @@ public static class Workshop
     public static string PassedText(int before, int now) => RivalsBetween(before, now) switch
     {
         [] => "",
-        [var one] => Say(Texts.NowAheadOf, one, 0),
-        [var first, .. var more] => Say(Texts.NowAheadOfMore, first, more.Length),
+        [var one] => Localisation.With(Texts.NowAheadOf, one),
+        [var first, .. var more] => Localisation.With(Texts.NowAheadOfMore, more.Length, first),
     };
-
-    private static string Say(string text, string name, int number)
-    {
-        (StringVariableParser.stringValue1, StringVariableParser.intValue1) = (name, number);
-        return Localisation.Localise(text);
-    }
 
     /// <summary>What came of a part that nobody needs any more.</summary>
     public static void ShowRecycled(RecycledDevItem material, bool newPart)

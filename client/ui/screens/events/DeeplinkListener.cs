@@ -96,8 +96,7 @@ public sealed class DeeplinkListener : Component
         if (gameVersion != own)
         {
             Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
-            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (gameVersion, own);
-            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Localisation.Localise(Texts.LinkFromOtherVersion), Texts.Continue);
+            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Localisation.With(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
         }
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(uniqueCode))
         {

@@ -25,8 +25,7 @@ public class FriendsInviteDialogBox : UIDialogBox
         mInviteData = invitation;
         logo.badge.Look = CosmeticLooks.LogoOf(invitation.SenderPlayfabID, invitation.SenderDisplayName, invitation.Cosmetics);
         logo.Setup(invitation.SenderPlayfabID, invitation.AvatarURL, (VIPStatus)invitation.VIPStatus);
-        StringVariableParser.stringValue1 = invitation.SenderDisplayName;
-        message.Text = Localisation.Localise(Texts.LobbyInvite);
+        message.Text = Localisation.With(Texts.LobbyInvite, invitation.SenderDisplayName);
     }
 
     public void Show() => Open();

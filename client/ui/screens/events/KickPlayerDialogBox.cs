@@ -24,8 +24,7 @@ public class KickPlayerDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot)
     {
         mTargetPlayerSlot = slot;
-        StringVariableParser.stringValue1 = NameOf(slot);
-        text.Text = Localisation.Localise(Texts.KickTitle);
+        text.Text = Localisation.With(Texts.KickTitle, NameOf(slot));
         banToggle.SetQuietly(false);
         Open();
     }
@@ -38,11 +37,7 @@ public class KickPlayerDialogBox : UIDialogBox
         if (mTargetPlayerSlot is not { isPlayer: true } target) return;
         var room = PlayWithFriends.instance.lobbyManager;
         if (!banToggle.On) room.KickGroupMember(target.playfabID);
-        else
-        {
-            StringVariableParser.stringValue1 = NameOf(target);
-            GenericConfirmationDialogBox.Ask(Texts.BanTitle, Localisation.Localise(Texts.BanInfo), Texts.Ban, () => room.BanGroupMember(target.playfabID));
-        }
+        else GenericConfirmationDialogBox.Ask(Texts.BanTitle, Localisation.With(Texts.BanInfo, NameOf(target)), Texts.Ban, () => room.BanGroupMember(target.playfabID));
     }
 
     public override void OnBackButton() => Hide();

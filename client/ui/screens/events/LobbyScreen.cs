@@ -166,11 +166,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private static void SayWhoIsMissing(Label label, LobbyPlace[] late)
     {
         if (late is [{ Mine: true }]) label.Say(Texts.WaitingForYou);
-        else if (late.Length == 1)
-        {
-            StringVariableParser.stringValue1 = late[0].Name;
-            label.Text = Localisation.Localise(Texts.WaitingForTeam);
-        }
+        else if (late is [var last]) label.Text = Localisation.With(Texts.WaitingForTeam, last.Name);
         else label.Say(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
     }
 

@@ -98,11 +98,8 @@ public static class LobbyWords
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>Between the best and the worst car on a lap.</summary>
-    public static string Spread(float normalized)
-    {
-        StringVariableParser.stringValue1 = Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter);
-        return Localisation.Localise(Texts.FieldSpread);
-    }
+    public static string Spread(float normalized) =>
+        Localisation.With(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 
 /// <summary>The tier of the room's host, by which the field is balanced.</summary>

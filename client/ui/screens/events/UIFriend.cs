@@ -51,8 +51,7 @@ public abstract class UIFriend : UIElement
         (StringVariableParser.intValue1, var since) = away.TotalDays >= 1 ? ((int)away.TotalDays, away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo)
             : away.TotalHours >= 1 ? ((int)away.TotalHours, Texts.HoursAgo) : (Math.Max(1, (int)away.TotalMinutes), Texts.MinutesAgo);
         since = Localisation.Localise(since);
-        StringVariableParser.intValue1 = friend.Series + 1;
-        lastLogin.Text = $"{Localisation.Localise(Texts.Tier)} · {since}";
+        lastLogin.Text = $"{Localisation.With(Texts.Tier, friend.Series + 1)} · {since}";
         Invitation.SetActive(false);
     }
 }

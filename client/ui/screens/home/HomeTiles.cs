@@ -151,7 +151,7 @@ public class UIHomeScreenCarButton : Component
         inProgressSlider.SetActive(bench != null);
         if (bench is { } engine)
         {
-            tile.text.Say(Texts.EngineOnBench, 0, engine.Left);
+            tile.text.Text = Localisation.With(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
         else if (Array.Exists(Kinds, Workshop.IsOpen)) tile.text.Say(Texts.BuildPart);
@@ -271,8 +271,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         var left = Math.Max(1, upgrade.RacesLeft);
         var whole = Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is { } engine
             ? Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine)) : left;
-        StringVariableParser.stringValue1 = $"{left}";
-        return (Localisation.Localise(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft), (whole - left + 1) / (whole + 1f));
+        return (Localisation.With(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft, $"{left}"), (whole - left + 1) / (whole + 1f));
     }
 }
 

@@ -136,8 +136,7 @@ public class UIEngineerApplicant : UIElement
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
         // There is one place: whoever had it goes for good.
-        StringVariableParser.stringValue1 = factory.engineer?.profileData.FullName() ?? "";
-        var what = factory.engineer == null ? "" : Localisation.Localise(Texts.ReplacesPerson);
+        var what = factory.engineer == null ? "" : Localisation.With(Texts.ReplacesPerson, factory.engineer.profileData.FullName());
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {

@@ -14,9 +14,7 @@ public class LegalScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        StringVariableParser.stringValue1 = Services.Current.Clock.GetLocalNow().Year.ToString();
-        legalText.Text = Localisation.Localise(Texts.LegalNotice);
-        StringVariableParser.stringValue1 = "";
+        legalText.Text = Localisation.With(Texts.LegalNotice, $"{Services.Current.Clock.GetLocalNow().Year}");
         UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1.5f));
     }
 }

@@ -121,7 +121,7 @@ public class CalendarScreenRace : UIElement
     {
         var races = Place.currentChampionship!.Races;
         var before = races[(mRaceIndex + races.Count - 1) % races.Count];
-        text.Say(Texts.AfterRace, 0, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+        text.Text = Localisation.With(Texts.AfterRace, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
@@ -252,7 +252,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.Pale(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsIn.Say(Texts.CircuitStartsIn, 0, Localisation.WordsOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
+        if (locked) mStartsIn.Text = Localisation.With(Texts.CircuitStartsIn, Localisation.WordsOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
         else mStartsIn.Say(Texts.StartsIn);
     }
 

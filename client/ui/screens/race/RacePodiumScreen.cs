@@ -177,7 +177,7 @@ public class RacePodiumScreen : UIScreen
         StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
         // Newcomers' teams have no name yet.
         if (Game.instance.tutorialManager.tutorialFirstCoreLoop) mTeam.Text = GameUtility.OrdinalString(best.racePosition);
-        else mTeam.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
+        else mTeam.Text = Localisation.With(Texts.FinishedForTeam, best.teamFrontend.teamName);
         if (best.racePosition <= Places)
         {
             trophyWidget.Setup();

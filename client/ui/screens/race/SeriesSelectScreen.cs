@@ -215,7 +215,7 @@ public class ChampionshipClassColumn : UIElement
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mOpensAfter.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(championship_class));
+        mOpensAfter.Text = Localisation.With(Texts.OpensAfterClass, ChampionshipLooks.Letter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
@@ -363,7 +363,7 @@ public class SeriesItemButton : UIElement
         var filter = ChampionshipLooks.Filter(inChampionship);
         var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && noCar);
-        if (noCar) noCarLabel.Say(Texts.CarMissing, 0, Localisation.WordsOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
+        if (noCar) noCarLabel.Text = Localisation.With(Texts.CarMissing, Localisation.WordsOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {
@@ -381,7 +381,7 @@ public class SeriesItemButton : UIElement
         lockedState.SetActive(mIsLocked);
         // The first of a tier opens behind the last class of the one before.
         var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
-        mOpens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
+        mOpens.Text = Localisation.With(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
 

@@ -148,8 +148,7 @@ public class UIDeckSelectTyreToggle : UIElement
         compound = inCompound;
         var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
         var lasts = UITyreEntryFrontend.LapRange(inCarIndex, inCompound);
-        StringVariableParser.stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound));
-        var water = slick ? "" : Localisation.Localise(Texts.WaterOf);
+        var water = slick ? "" : Localisation.With(Texts.WaterOf, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lasts, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}",
             slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
@@ -210,7 +209,7 @@ public class UITyreScreenSelectionWidget : UIElement
         if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);
-        title.Say(Texts.StartsOn, 0, inTarget.DriversName);
+        title.Text = Localisation.With(Texts.StartsOn, inTarget.DriversName);
         SetupTyreOptions(inTarget.tyreCompound);
         (mIsClosing, mSelectedTyre) = (false, inTarget.tyreCompound);
         SetTogglesInteractable(true);

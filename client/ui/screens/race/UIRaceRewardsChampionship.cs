@@ -112,7 +112,7 @@ public class UIRaceRewardsChampionship : UIElement
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // After a bad race the number of races would only discourage.
         if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.Say(Texts.PointsToPromotion, missing);
-        else if (missing > 0) championshipWidget.promotionLabel.Say(Texts.RacesLikeThis, 0, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
+        else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.With(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 

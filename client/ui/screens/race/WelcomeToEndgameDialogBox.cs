@@ -42,8 +42,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         mChampionship = championship;
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
             (copper1.Text, bronze3.Text, bronze2.Text) = (Ranks.Name(first), Ranks.Name(second), Ranks.Name(third));
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
-        info.Text = Localisation.Localise(Texts.EndGameInfo);
+        info.Text = Localisation.With(Texts.EndGameInfo, copper1.Text, bronze3.Text);
         EndGameDialogBox.NoteTold();
     }
 

@@ -90,7 +90,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         fillText.Say(Words[(int)GetComparisonResult(level)]);
         ColourImages(GetColour(level));
         GameUtility.SetOptionalTextIntValue(value, own);
-        average.Say(Texts.FieldAverage, 0, Coloured(Range.ChampionshipAverage));
+        average.Text = Localisation.With(Texts.FieldAverage, Coloured(Range.ChampionshipAverage));
     }
 
     /// <summary>The field's number in the colour of its level.</summary>

@@ -59,7 +59,7 @@ public class UIChampionship : Component
         // The trial ends when its races are over.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
-        else promotionLabel?.Say(Texts.PromotionToClass, 0, ChampionshipLooks.Letter(championship.Class - 1));
+        else promotionLabel?.Text = Localisation.With(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
     }
 
     /// <summary>Nobody is promoted out of the top tier: there the points for the next rank take the place of the championship's.</summary>

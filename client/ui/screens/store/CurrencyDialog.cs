@@ -41,8 +41,8 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
         bankBalance.SetActive(missing == 0 || currency == CurrencyType.Tokens);
         requiredMoney.SetActive(missing > 0);
         title.Say(missing > 0 ? shortName : name);
-        balanceLabel.Say(info, 0, Write(Game.instance.financeManager.Get(currency)));
-        requiredMoneyLabel.Say(lacking, 0, Write(missing));
+        balanceLabel.Text = Localisation.With(info, Write(Game.instance.financeManager.Get(currency)));
+        requiredMoneyLabel.Text = Localisation.With(lacking, Write(missing));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
         mPacks.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;

@@ -27,7 +27,7 @@ public class SponsorCardDialogBox : UIDialogBox
     {
         (mOnClick, mOnClosed, mEndsAt) = (onClick, onClosed, Clock.RealTime + card.seconds);
         board.Sponsor = card.sponsor;
-        sponsor.Say(Texts.SponsorCardInfo, 0, TrackSigns.Sponsor(card.sponsor));
+        sponsor.Text = Localisation.With(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
         ShowTime();
         Open();
     }

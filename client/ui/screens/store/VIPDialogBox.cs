@@ -98,7 +98,7 @@ public class MembershipColumn : UIElement
         moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
-        xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(Localisation.numberFormatter));
+        xpMultiplierLabel.Text = Localisation.With(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
         var member = Game.instance.vipManager;
         daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
         daysLeft.Say(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));

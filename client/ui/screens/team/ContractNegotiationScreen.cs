@@ -406,7 +406,7 @@ public class UIContractStaffWidget : UIElement
     public int Setup(DriverInventoryItem? driver)
     {
         var staff = driver?.contractDetails?.Staff ?? 0;
-        staffNameLabel.Say(Texts.StaffOf, 0, driver?.lastName ?? "");
+        staffNameLabel.Text = Localisation.With(Texts.StaffOf, driver?.lastName ?? "");
         if (driver != null)
         {
             var face = DriverFaces.Of(driver);

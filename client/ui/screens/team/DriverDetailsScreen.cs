@@ -252,7 +252,7 @@ public class DriverDetailsScreen : UIScreen
         comparedWith.SetActive(own != null);
         gain.SetActive(own != null);
         if (own == null) return;
-        comparedWith.Say(Texts.BesideDriver, 0, own.lastName);
+        comparedWith.Text = Localisation.With(Texts.BesideDriver, own.lastName);
         gain.ShowGain(overall - own.GetOwnOverall());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {

@@ -49,9 +49,7 @@ public class StaffWarningDialogBox : UIDialogBox
         driver1.Setup(team.GetCar(0).driver, driver1_staff, first);
         driver2.Setup(team.GetCar(1).driver, driver2_staff, second);
         continueButtonInteractable = first || second;
-        StringVariableParser.stringValue1 = new_driver.lastName;
-        StringVariableParser.stringValue2 = team.GetCar(first ? 0 : 1).driver?.lastName ?? "";
-        explanationText.Text = Localisation.Localise(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth);
+        explanationText.Text = Localisation.With(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(first ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

@@ -62,7 +62,7 @@ public class UICardInfoDriverStat : UIElement
     {
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
-        bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
+        bonusText.Text = Localisation.With(Texts.SkillBonus, bonusText.Text);
     }
 
     private void Begin(int driver_stat, int brought, int value)
