@@ -24,6 +24,7 @@ public sealed class ShotCommand : ICommand
         using var run = options.StartInterface();
         run.Open(name);
         InterfaceRun.Save(run.World.Picture(), file);
+        if (Gallery.Names.Contains(name)) return 0;
         foreach (var complaint in ContactSheet.Complaints(name).Concat(ContactSheet.LostTexts(name))) Console.WriteLine(complaint);
         return 0;
     }
