@@ -81,7 +81,8 @@ public static class PortraitArt
         if (Part(hairName + " behind") is { } behind)
         {
             canvas.Fill(behind, hairColour);
-            canvas.Fill(behind, Night.Alpha(.35f));
+            // Long hair lies in the neck's shadow, full hair stands around the face.
+            canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
         DrawBody(canvas, look, shade);
         DrawHead(canvas, look, head, skin, shade, hairColour);
