@@ -139,7 +139,7 @@ public static class LabelExtensions
     public static Placed Shrinks(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
 
     /// <summary>By how much something is better or worse than something else; nothing where both are alike.</summary>
-    public static void ShowGain(this Label label, int gain) => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}", gain < 0 ? Theme.Bad : Theme.Good);
+    public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>By how many seconds something takes longer or, what is better, less long.</summary>
     public static void ShowDelay(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);

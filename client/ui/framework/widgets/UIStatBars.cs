@@ -105,9 +105,9 @@ public class UIFrontendStatBar : UIElement
     protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
     /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
-    public void ShowChange(int change)
+    public void ShowChange(int change, string unit = "")
     {
-        changeLabel.ShowGain(change);
+        changeLabel.ShowGain(change, unit);
         slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 

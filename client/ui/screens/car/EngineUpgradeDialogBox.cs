@@ -64,7 +64,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         if (stat != EngineStats.Count)
         {
             upgradedStat.Setup(engine.data, engine, stat);
-            upgradedStat.ShowChange(gain);
+            upgradedStat.ShowChange(gain, UIEngineStatBar.UnitOf(stat));
         }
         var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
         GameUtility.SetActive([traitAction, engineTrait], trait != null);

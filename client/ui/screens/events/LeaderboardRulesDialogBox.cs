@@ -115,8 +115,8 @@ public class LeaderboardTierPanel : UIElement
     public void Setup(LeaderboardType board, LeaderboardTier league)
     {
         if (board == LeaderboardType.League) SetupLeagueTier(league);
-        else if (board == LeaderboardType.Global) Show("podium", Texts.BoardGlobal, Theme.Platinum);
-        else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, Theme.Good);
+        else if (board == LeaderboardType.Global) Show("podium", Texts.BoardGlobal, UIColors.instance.leaderboardTypeColours[0]);
+        else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, UIColors.instance.leaderboardTypeColours[1]);
         else Show("trophy", board == LeaderboardType.HallOfFame ? Texts.HallOfFame : Game.instance.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum);
     }
 

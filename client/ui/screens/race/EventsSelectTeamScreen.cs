@@ -94,7 +94,7 @@ public class EventsSelectTeamScreen : UIScreen
         }
         var teams = Event.GetEventTeams();
         var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
-        teamCar.Open(LiveryOf(chosen));
+        teamCar.OpenAtFactory(LiveryOf(chosen));
         DoSelectTeam(chosen);
     }
 
