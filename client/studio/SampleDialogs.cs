@@ -125,7 +125,7 @@ public static class SampleDialogs
     private static PWFGroupSlot Member(string name)
     {
         var member = new PWFGroupSlot(false);
-        member.SetPlayerData(new(new() { DisplayName = name }, VIPStatus.NotVIP, 0));
+        member.SetPlayerData(new(new() { DisplayName = name }, VIPStatus.NotVIP, [], 0));
         return member;
     }
 }

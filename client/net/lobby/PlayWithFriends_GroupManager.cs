@@ -23,11 +23,9 @@ public sealed class PWFGroupSlot(bool inIsHost)
 }
 
 /// <summary>A member's name, as it was read a while ago.</summary>
-public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, double lastUpdateTimeSec)
+/// <param name="Cosmetics">How he has dressed his team; empty until it is known, and where he never chose.</param>
+public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
 {
-    /// <summary>How he has dressed his team; empty until it is known, and where he never chose.</summary>
-    public Dictionary<string, string> Cosmetics { get; set; } = [];
-
     public const float maxAliveTimeSec = 3600;
 
     public bool HasExpired => Clock.RealTime - lastUpdateTimeSec >= maxAliveTimeSec;
@@ -169,18 +167,23 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         if (missing.Length == 0) Assign();
     }
 
-    private void Fetch(string id) => PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
-        Take(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), Clock.RealTime)),
-        // A room must not stand still because one name does not read. It is asked for again before long.
-        _ => Take(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
+    private void Fetch(string id)
+    {
+        // Asked for first: he comes in with his own badge.
+        Dictionary<string, string> cosmetics = [];
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
+        {
+            if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) return;
+            foreach (var (type, look) in Json.Read<Dictionary<string, string>>(chosen)) cosmetics[type] = look;
+        }, _ => { });
+        PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
+            Take(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
+            // A room must not stand still because one name does not read. It is asked for again before long.
+            _ => Take(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
+    }
 
     private void Take(string id, PWFUserDataEntry entry)
     {
-        // His badge may come a moment later.
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
-        {
-            if (reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) entry.Cosmetics = Json.Read<Dictionary<string, string>>(chosen);
-        }, _ => { });
         entry.playerData.DisplayName = GameUtility.TeamName(entry.playerData.DisplayName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);
