@@ -12,7 +12,7 @@ public sealed class Boards(GameServer server)
     /// <summary>An event is numbered by its first day, or else by itself.</summary>
     private const int FirstDay = 1000;
 
-    private const string EventGroup = "event";
+    private const string EventGroup = "event", FamousGroup = "famous";
     private const int LeagueTeams = 60, FamousTeams = 100, EventTeams = 80;
 
     /// <summary>What the best team of a league wins in a week.</summary>
@@ -222,7 +222,7 @@ public sealed class Boards(GameServer server)
         EventFunctions.Board => Event(version, now),
         "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
-            .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
+            .Select(i => Entry(FamousGroup, i, Fame(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
             out var tier) => League(tier, version, now),
         _ => [],
@@ -311,13 +311,18 @@ public sealed class Boards(GameServer server)
         return new() { PlayerId = id, DisplayName = name };
     }
 
+    private static int Fame(int team) => (int)(12000 * Math.Pow(1 - team / (double)FamousTeams, 2));
+
+    /// <summary>Nobody becomes famous in the first tiers, or wins a better league's purse there.</summary>
+    private static int LowestTier(string group, int team) => Math.Min(6, group == FamousGroup ? Fame(team) / 600 : 2 * (int)Purses.Keys.FirstOrDefault(league => $"{league}" == group));
+
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
     {
         if (IsComputer(id))
         {
             var life = new Dice("life", id);
-            var group = $"team-{ComputerTeams.TournamentGroup}-";
-            var tournament = id.StartsWith(group) && int.TryParse(id.AsSpan(group.Length), out var number) && number is >= 0 and < TournamentTeams.Count ? number : -1;
+            var (group, team) = id.Split('-') is [_, var among, var number] && int.TryParse(number, out var place) ? (among, place) : ("", 0);
+            var tournament = group == ComputerTeams.TournamentGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
             var races = life.Between(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()
@@ -330,7 +335,7 @@ public sealed class Boards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, TournamentFunctions.Met(call.Player)),
                 })],
-                Tier = life.Between(tournament < 0 ? 0 : call.Number("TournamentUnlockTier"), 6), LiveryID = Paint(id), Cosmetics = Dress(id),
+                Tier = life.Between(tournament < 0 ? LowestTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = Paint(id), Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }
