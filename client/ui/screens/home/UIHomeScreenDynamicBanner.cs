@@ -7,11 +7,12 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private StoreItem? mItem;
     private LiveryPropertiesEntry? mLivery;
 
-    /// <summary>Lower than in the shop: a badge stands beside the clock, not behind it.</summary>
+    /// <summary>Lower than in the shop: a badge stands beside the clock, not behind it, and a car below the eye.</summary>
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
         new Placed(cosmetic.Node).Fill(0, 10, 84, 122);
+        new Placed(carRender.Node).Foot(10, 92, 204, 116);
     }
 
     public void Setup()
