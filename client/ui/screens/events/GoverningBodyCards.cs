@@ -78,8 +78,8 @@ public class UITier7BannedStrategy : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        // On the picture: who wanted it stands at the other end.
-        bannedObjects[0].Rect.TopLeft(4, 36, 84, 24);
+        // Below the sign on the picture: who wanted it stands at the other end.
+        bannedObjects[0].Rect.TopLeft(3, 45, 86, 20);
         ui.Row(team =>
         {
             team.Add(out teamLogo).Size(36, 36);
