@@ -48,7 +48,7 @@ public abstract class UIDialogBox : UIElement
         manager.Hide(this);
         manager.topBar.Hide();
         // The wallet belongs to whatever stands open below, too, and may wait for what is still to be collected.
-        if (manager.openDialogs is [.., var below]) below.SetupNavigationBar(false);
+        manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar(false);
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
