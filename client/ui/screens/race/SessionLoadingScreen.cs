@@ -13,6 +13,7 @@ public class SessionLoadingScreen : UIScreen
     public Bar progress;
     public LoadingScreenCarImage carImage;
     public PlacesMap map;
+    private Node mProgress = null!;
     private bool mIsDoneLoading;
     private float mQueueTimer;
     private int mQueueTimerInt;
@@ -71,7 +72,7 @@ public class SessionLoadingScreen : UIScreen
         {
             row.Bar(out card.pointsSlider).Grow();
             row.Text(out card.pointsLabel, "", Cut.NameS, Ink.Soft);
-        }, 12).Tall(24);
+        }, 12).Tall(24).As(out mProgress);
         cup.Row(best =>
         {
             best.Words(Texts.BestHere).Grow();
@@ -126,6 +127,8 @@ public class SessionLoadingScreen : UIScreen
     private void ShowStakes(Career.ChampionshipData championship)
     {
         championshipWidget.Setup(championship);
+        // The trial ends with its races, not at so many points.
+        mProgress.SetActive(!championship.IsTutorialChampionship());
         var place = Game.instance.player.playerChampionshipData;
         // The top tier races elsewhere every day, for its ranks.
         var ranked = Game.instance.playerRank.IsInEndGame();
