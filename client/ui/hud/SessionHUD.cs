@@ -129,7 +129,7 @@ public class SessionHUD : UIScreen, IGridLights
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
         infoHUD.Covers = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
+            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => UIGame.Current.Continue());
         chat.Below = (BelowMap - Edge, BesideChat);
