@@ -4,6 +4,7 @@ using System.Numerics;
 public abstract class CameraBehaviour : Component
 {
     public const float UsualFieldOfView = 60;
+    private const float usualAspect = 16 / 9f;
 
     public bool autoCameraRotation = true;
 
@@ -59,6 +60,10 @@ public abstract class CameraBehaviour : Component
         outRadialLength = Math.Max(inMinimumBaseline, inPreferredHeight / slope);
         outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
     }
+
+    /// <summary>A narrow window shows more above and below, not less at the sides.</summary>
+    public static float FitToWindow(float fov, Camera lens) =>
+        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
 
     /// <summary>Radians that a drag turns the camera, whatever the size of the window.</summary>
     protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f);

@@ -231,7 +231,7 @@ public sealed class SessionCameraController : Component
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focus = behaviour.lookAt ?? targetPosition;
-        var (position, fov, shift) = (behaviour.position, behaviour.fov, behaviour.shift);
+        var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
         var from = transform.Position + Carry(focus);
 

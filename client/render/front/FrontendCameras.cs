@@ -20,7 +20,7 @@ public sealed class FrontendCamera : Component
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
-    private const float slowest = 0.2f, usualAspect = 16 / 9f;
+    private const float slowest = 0.2f;
     private float mFieldOfView, mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
@@ -107,9 +107,8 @@ public sealed class FrontendCamera : Component
         Node.Transform.Position = targetOffset - direction * mCurrentZoom;
         Node.Transform.LookAt(targetOffset);
 
-        // A narrow window shows more above and below the car, not a larger one behind the panels.
         var lens = Get<Camera>()!;
-        lens.FieldOfView = 360 / MathF.PI * MathF.Atan(MathF.Tan(mFieldOfView * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
+        lens.FieldOfView = CameraBehaviour.FitToWindow(mFieldOfView, lens);
         lens.Focus = targetOffset;
     }
 }
