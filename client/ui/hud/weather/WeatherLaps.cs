@@ -54,7 +54,12 @@ public class WeatherLapInformationBar : UIElement
         foreach (var tyre in tyreImages) tyre.SetActive(false);
     }
 
-    public void UpdateWithCurrentData() => ShowWater(RaceDisplay.Race?.TrackWater ?? 0);
+    public void UpdateWithCurrentData()
+    {
+        if (RaceDisplay.Race is not { } race) return;
+        ShowWater(race.TrackWater);
+        WeatherLapData.Show(waterLevelChange, WeatherLapData.ChangeNow(race));
+    }
 }
 
 /// <summary>The laps from this one on, as far as the team can see.</summary>
