@@ -283,7 +283,10 @@ public class UIHeadquartersStaffWidget : UIElement
             hire.Add(out upgradeStaffButton).Tall(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
         }).Tall(48).As(out hireStaffObject);
-        staff.Add(out currencyPop).Loose().At(24, 44, 300, 28).Hidden();
+        // On a ground of its own: the faces stand right behind it.
+        staff.Add(out currencyPop).Loose().At(134, 45, 84, 26).Hidden();
+        currencyPop.Node.Add<PlateLook>().Color = Theme.Good;
+        currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     protected override void OnCreate()
