@@ -31,7 +31,7 @@ public sealed class UICarBay : UIElement
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         Draw();
-        _light.Livery = CarLooks.Of(team.GetLiveryData());
+        _light.Livery = CarLooks.Of(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
         var face = DriverFaces.Of(driver);

@@ -94,7 +94,7 @@ public sealed class UICarOverview : UIElement
         _car = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
         bay.Setup(car, SideCamera.Angles.RightSide);
-        currentCar.Say(CarRenderManager.instance.GetVehicle(team.GetLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
+        currentCar.Say(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;

@@ -70,7 +70,7 @@ public class HQScreen : UIScreen
         UIManager.instance.EnableHQ(false);
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
-        var livery = Game.instance.player.team.GetLiveryData();
+        var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.Rain = rain;
         else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.Shape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
