@@ -87,7 +87,7 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnEnter();
         OwnMatchServer.Open();
-        stage.Open(Game.instance.player.team.GetLiveryData());
+        stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 
     public override void Refresh()
