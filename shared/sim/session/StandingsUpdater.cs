@@ -86,8 +86,13 @@ public static class StandingsUpdater
         return (isTie || hasNeitherStarted) && DistanceOnTrack(own) > DistanceOnTrack(other);
     }
 
-    private static float DistanceOnTrack(RacingVehicle vehicle) =>
-        vehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+    private static float DistanceOnTrack(RacingVehicle vehicle)
+    {
+        var path = vehicle.pathController;
+        var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
+        // Just before the line a car can already project onto the next lap.
+        return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
+    }
 
     private static bool HasNoLap(RacingVehicle vehicle) => SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
 
