@@ -83,6 +83,9 @@ public sealed class InstancedRenderer : Component
     /// <summary>Each is left out while it stands between a camera and what that looks at.</summary>
     public bool GivesWay { get; set; }
 
+    /// <summary>What these are parts of, at the same places: it gives way as a whole.</summary>
+    public Mesh? Whole { get; set; }
+
     protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
     protected internal override void OnActivate() => World.Current.Stage.Instanced.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);

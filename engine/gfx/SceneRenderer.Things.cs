@@ -217,7 +217,7 @@ internal sealed unsafe partial class SceneRenderer
             if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _rehearses ? i % levels.Length : Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
             if (level < 0) continue;
-            if (sight != default && IsInTheWay(instance, mesh, sight)) continue;
+            if (sight != default && IsInTheWay(instance, many.Whole ?? mesh, sight)) continue;
             chosen[i] = (sbyte)level;
             counts[level]++;
             shaded[level] = shaded[level] || IsShaded(position + mesh.Centre * scale, mesh.Radius * scale);

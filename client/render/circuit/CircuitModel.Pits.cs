@@ -41,9 +41,9 @@ public sealed partial class CircuitModel
         Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
         BuildCommandStands(stands);
-        Many("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
+        var people = Many("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
         // Helmets, gloves and boots are the same for all.
-        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5));
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)).Whole = people.Levels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder marks)
@@ -194,6 +194,7 @@ public sealed partial class CircuitModel
         var kits = new Node("Kits", parent).Add<InstancedRenderer>();
         kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
         kits.Levels = kneels ? [new(KneelingKit(), Plain(5), 5)] : [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
+        kits.Whole = people.Levels[0].Mesh;
         return (people, kits);
     }
 
