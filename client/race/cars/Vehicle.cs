@@ -58,11 +58,13 @@ public abstract class Vehicle
     /// <summary>Races of the match server arrive smooth already.</summary>
     private static bool IsOnline => Game.instance.sessionManager.raceOrders == null;
 
-    public void SetPosition(SimVector3 inPosition)
+    /// <param name="between">Between two steps of the race: a frame may take more of them than the next, and the car has to move evenly.</param>
+    public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
     {
         position = inPosition;
         if (mVisualVehicle == null) return;
-        var ground = new Vector3(inPosition.x, Height, inPosition.z);
+        var shown = between ?? inPosition;
+        var ground = new Vector3(shown.x, Height, shown.z);
         visualTransform.Position = IsOnline ? ground : SmoothAlongTheWay(ground);
     }
 

@@ -64,7 +64,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
     private static void CopyPlace(SimVehicle from, Vehicle to)
     {
         var ahead = from.transform.forward;
-        to.SetPosition(from.transform.position);
+        to.SetPosition(from.transform.position, from.transformInterpolator.position);
         to.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg));
         to.speed = from.speed;
         to.pathController.UpdateCurrentPath((PathController.PathType)from.pathController.currentPathType,
