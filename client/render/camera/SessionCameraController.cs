@@ -233,7 +233,7 @@ public sealed class SessionCameraController : Component
         var focus = behaviour.lookAt ?? targetPosition;
         var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
-        var from = transform.Position + Carry(focus);
+        var from = transform.Position + Carry();
 
         if (mIsTransitioning)
         {
@@ -281,11 +281,11 @@ public sealed class SessionCameraController : Component
     /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what
     /// is smoothed is its place beside it.
     /// </summary>
-    private Vector3 Carry(Vector3 focus)
+    private Vector3 Carry()
     {
-        var way = IsFollowing && target == mFocusNode ? focus - mFocus : default;
-        // What it looked at while it stood somewhere is no place to travel from.
-        (mFocusNode, mFocus) = (IsFollowing ? target : null, focus);
+        var way = IsFollowing && target == mFocusNode ? targetPosition - mFocus : default;
+        // Also while it stands somewhere and looks at something else: from there on it travels at once.
+        (mFocusNode, mFocus) = (target, targetPosition);
         return way;
     }
 
