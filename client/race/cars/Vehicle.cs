@@ -74,7 +74,7 @@ public abstract class Vehicle
         if (mVisualVehicle == null) return;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var ahead = new Vector3(sin, 0, cos);
-        if (!IsOnline) ahead = Smooth(mQueuedDirections, ref mNextQueuedDirectionsIndex, ahead, out _);
+        if (!IsOnline) ahead = Smooth(mQueuedDirections, ref mNextQueuedDirectionsIndex, ahead);
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
 
@@ -117,18 +117,14 @@ public abstract class Vehicle
     private static Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t) =>
         b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2);
 
-    private static Vector3 Smooth(Vector3[] ring, ref int next, Vector3 sample, out int count)
+    private static Vector3 Smooth(Vector3[] ring, ref int next, Vector3 sample)
     {
+        // On the grid it has stood like that for long: else the next few samples would turn it, and the camera behind it, at once.
+        if (ring[next] == Vector3.Zero) Array.Fill(ring, sample);
         ring[next] = sample;
         next = (next + 1) % ring.Length;
         var sum = Vector3.Zero;
-        count = 0;
-        foreach (var known in ring)
-        {
-            if (known == Vector3.Zero) continue;
-            sum += known;
-            count++;
-        }
+        foreach (var known in ring) sum += known;
         return sum;
     }
 }
