@@ -143,7 +143,8 @@ public sealed partial class UIManager
                 break;
 
             case ScreenTransition.FadeFrom:
-                ShowOverlay(1);
+                // For a change at once a single dark frame would be a flash.
+                if (inDuration > 0) ShowOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
                 for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
