@@ -83,6 +83,7 @@ public sealed class BootAppState : AppState
         SetAssetBundlesState(AssetBundlesState.WaitLogin);
         SetAssetsLoadState(AssetsLoadState.LoadBootScreens);
         UIManager.instance.SetBackgroundColor(UIConstants.bootUpColor);
+        if (UIManager.instance.currentScreen == null) UIManager.instance.Cover();
     }
 
     private static void ResetAllData()

@@ -201,6 +201,9 @@ public sealed partial class UIManager
         if (to == 0) screenFade.SetActive(false);
     }
 
+    /// <summary>Until the next fade uncovers the screen.</summary>
+    public void Cover() => ShowOverlay(1);
+
     /// <summary>Uncovers the screen again; the caller runs it on an object of its own.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
