@@ -126,9 +126,11 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
         return true;
     }
 
+    /// <summary>The picture cuts to another car: a flight there would lead through stands and trees.</summary>
     private void Follow(int car)
     {
-        if (App.IsActive() && mTutorialStateControllers[car].vehicle is { visualVehicle: not null } vehicle) App.instance.sessionCameraManager?.SetTarget(vehicle, true);
+        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameras || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;
+        if (cameras.target != figure.Node) cameras.SetTarget(vehicle, false);
     }
 
     public void PlayCurrentState(Action callback)
