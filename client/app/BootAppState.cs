@@ -54,6 +54,7 @@ public sealed class BootAppState : AppState
     {
         base.OnExit(inNextState);
         mRun++;
+        UIManager.instance.SetBackgroundColor(SkiaSharp.SKColors.Black);
     }
 
     public override void OnEnter(StateType inPreviousState)
@@ -398,7 +399,6 @@ public sealed class BootAppState : AppState
         var ui = UIManager.instance;
         if (!App.instance.isRestarting && Clock.Time - mTimeOnEnter <= LegalNoticeSeconds) return;
         if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen || ui.currentScreen is LoginScreen) return;
-        ui.SetBackgroundColor(SkiaSharp.SKColors.Black);
         ui.ChangeScreen(UIScreenType.LoginScreen);
     }
 }
