@@ -8,6 +8,7 @@ public sealed class ControlLook
     private const float Duration = 4 / 30f;
 
     private float _hover, _press, _on, _focus, _disabled;
+    private long _cameIn = -1;
 
     private readonly Control _control;
 
@@ -34,6 +35,13 @@ public sealed class ControlLook
         Finish();
     }
 
+    /// <summary>Whatever is set before the first picture is there at once, not faded in.</summary>
+    internal void Appear()
+    {
+        _cameIn = Clock.Frame;
+        Finish();
+    }
+
     /// <summary>Jumps to where it is heading.</summary>
     public void Finish()
     {
@@ -49,7 +57,9 @@ public sealed class ControlLook
         IsOn = on ?? IsOn;
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
-        if (before != (Hovered, Pressed, IsOn, Focused, IsDisabled)) World.Current.Canvases.Move(this);
+        if (before == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
+        if (Clock.Frame == _cameIn) Finish();
+        else World.Current.Canvases.Move(this);
     }
 
     internal bool Advance(float seconds)
@@ -117,11 +127,10 @@ public abstract class Control : PointerTarget
         if (Node != null) CanvasTable.RepaintBelow(Node);
     }
 
-    /// <summary>A state set in code before the first picture is there at once, not faded in.</summary>
     protected internal override void OnActivate()
     {
         UpdateDisabled();
-        Look.Finish();
+        Look.Appear();
     }
 
     protected internal override void OnDeactivate()

@@ -49,6 +49,20 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
+    public void What_is_refused_as_it_comes_up_is_grey_in_its_first_picture()
+    {
+        var button = Place<Button>(Screen(), 0, 0);
+        button.Interactable = false;
+        Assert.Equal(1, button.Look.Disabled);
+
+        _world.Frame();
+        button.Interactable = true;
+        Assert.Equal(1, button.Look.Disabled);
+        _world.Frame();
+        Assert.InRange(button.Look.Disabled, .01f, .99f);
+    }
+
+    [Fact]
     public void Removing_all_listeners_leaves_what_the_layout_wired()
     {
         var button = Place<Button>(Screen(), 0, 0);
