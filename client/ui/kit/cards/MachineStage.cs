@@ -119,6 +119,8 @@ public sealed class MachineStage : UIElement
         _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _place.SetActive(true);
         (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
+        _waited = 0;
+        _drawn.SetActive(!World.Current.HasWindow);
         Aim();
     }
 
