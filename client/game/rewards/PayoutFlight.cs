@@ -22,10 +22,15 @@ public static class PayoutFlight
         }
         var dialogs = UIManager.instance.dialogBoxManager.topBar;
         var overDialog = dialogs.Node.Active;
-        void Send(Particle kind, Node place)
+        var cells = from.Below<RewardCell>(alsoInactive: false).ToList();
+        void Send(Particle kind, string amount, Node place)
         {
-            if (overDialog) bars.particleEffects.EmitParticles(kind, from, dialogs.Reveal(place));
-            else bars.particleEffects.EmitParticles(kind, from);
+            // In a row each thing has a place of its own.
+            var cell = cells.Find(cell => IsAmount(cell.value.Text, amount));
+            if (cell != null) cells.Remove(cell);
+            var start = cell?.Node ?? from;
+            if (overDialog) bars.particleEffects.EmitParticles(kind, start, dialogs.Reveal(place));
+            else bars.particleEffects.EmitParticles(kind, start);
         }
 
         foreach (var (type, kind, place) in new[]
@@ -34,9 +39,9 @@ public static class PayoutFlight
             (CurrencyType.TournamentTokens, Particle.TournamentTokens, dialogs.tournamentTokensObject),
             (CurrencyType.InstantResearchTokens, Particle.InstantResearchTokens, dialogs.instantResearchTokensObject),
         })
-            if (payout.Currencies[(int)type] > 0) Send(kind, place);
+            if (payout.Currencies[(int)type] is > 0 and var amount) Send(kind, Write((int)type, amount), place);
         for (var kind = 0; kind < payout.Materials.Count; kind++)
-            if (payout.Materials[kind] > 0) Send(Particle.MaterialCommon1 + kind, dialogs.materialsObject);
+            if (payout.Materials[kind] is > 0 and var amount) Send(Particle.MaterialCommon1 + kind, Write((int)CurrencyType.Count, amount), dialogs.materialsObject);
 
         var (money, tokens, tournament, research) = (Gain(CurrencyType.Money), Gain(CurrencyType.Tokens), Gain(CurrencyType.TournamentTokens), Gain(CurrencyType.InstantResearchTokens));
         if (overDialog) dialogs.AnimateFinanceWidgets(money, tokens, tournament, research, 0, null, false);
