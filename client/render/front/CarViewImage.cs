@@ -10,6 +10,9 @@ public class CarViewImage : UIElement
 {
     private const int SmallSheet = 512;
 
+    /// <summary>Seconds in which it is usually drawn: another car that is gone at once would only flicker.</summary>
+    private const float Patience = .5f;
+
     public Image picture;
     public CarPicture flat;
     public bool useAntiAliasing = true, setupWithPlayerData;
@@ -25,6 +28,7 @@ public class CarViewImage : UIElement
     private LiveryPropertiesEntry? mLiveryData;
     private SideCamera.Angles mView;
     private bool mIsLoadedFromCache, mIsWaiting;
+    private float mWaited;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static RenderTexturePool Targets => Services.Current.CarPictures;
@@ -51,6 +55,7 @@ public class CarViewImage : UIElement
     {
         var known = isSetup && inLivery == mLiveryData && inAngle == mView;
         (mLiveryData, mView) = (inLivery, inAngle);
+        if (!known) mWaited = 0;
         var studio = Studio;
         ShowFlat(studio == null);
         if (studio != null && !(known && mRenderTarget is { HasPicture: true })) Render();
@@ -79,10 +84,13 @@ public class CarViewImage : UIElement
     {
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        if (cache?.FetchRenderTextures(livery) == null && !(IsNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
+        var isNear = IsNear;
+        if (cache?.FetchRenderTextures(livery) == null && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
         {
             mIsWaiting = true;
-            ShowFlat(true);
+            if (isNear) mWaited += Clock.RealDelta;
+            if (mWaited > Patience) ShowFlat(true);
+            else picture.SetActive(false);
             return;
         }
         if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
