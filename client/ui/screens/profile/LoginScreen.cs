@@ -26,7 +26,7 @@ public class LoginScreen : UIScreen
     private PlayfabState mPreviousState;
     private State mState;
     private string currentLocID = "";
-    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue;
+    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mReached;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
@@ -90,6 +90,9 @@ public class LoginScreen : UIScreen
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
         playFabIDText.Text = UIGame.Current.PlayerId;
 
+        // When the game starts again, the title's bar goes on here.
+        var manager = UIManager.instance;
+        mReached = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
         (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
@@ -188,7 +191,7 @@ public class LoginScreen : UIScreen
 
     private void SetProgress(float inValue01)
     {
-        var value = Math.Clamp(inValue01, 0, 1);
+        var value = Math.Clamp(inValue01, mReached, 1);
         progressBar.Value = value;
         progressLabel.Text = string.Create(CultureInfo.InvariantCulture, $"{MathF.Round(value * 100):00}%");
     }
