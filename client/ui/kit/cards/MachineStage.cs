@@ -92,7 +92,8 @@ public sealed class MachineStage : UIElement
         _shown = (kind, first, second, look);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
         Take(null);
-        _making = World.Current.HasWindow ? Preparation.Start(() => MachineShapes.Of(kind, first, second, look)) : null;
+        // What a page is about comes before its tiles.
+        _making = World.Current.HasWindow ? Preparation.Start(() => MachineShapes.Of(kind, first, second, look), first: !Still) : null;
     }
 
     /// <summary>Where its shape takes long, it stands there drawn until then.</summary>
