@@ -22,6 +22,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private bool mSkipsOpening;
     private Vector3 mCameraPosition;
     private RacingVehicle? mFinishing;
+    private double mAtLineUntil;
 
     /// <summary>Whoever looked around at its finish sees it from where he likes.</summary>
     private RacingVehicle? mLooksAwayFromFinishOf;
@@ -156,7 +157,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private bool IsAtFinish()
     {
-        const float patience = 2.2f;
+        const float patience = 2.2f, soonHome = 1200;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
             || mCameraController.vehicle is not RacingVehicle car || car == mLooksAwayFromFinishOf || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
@@ -165,10 +166,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             (lookAt, mFinishDrift) = (null, 0);
             return false;
         }
-        // A cut: between the car and the line there are only walls and trees.
-        if (lookAt == null) mCameraController.SetTransitioning(0);
-        // Whoever looks back at the one that is home sees it for a while, too.
-        if (car != mFinishing) mFinishDrift = 0;
+        if (car != mFinishing)
+        {
+            // A cut: between the car and the line there are only walls and trees. For the next car the camera is there already.
+            mCameraController.SetTransitioning(0);
+            // Whoever looks back at the one that is home sees it for a while, too.
+            mAtLineUntil = Clock.Time + patience;
+        }
         // Between the line and the news of its flag the car is on no last metres any more.
         mFinishing = car;
         mFinishDrift += Clock.Delta;
@@ -176,26 +180,27 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         lookAt = road.Along(-12, side * -6.5f, 6.2f);
         mPosition = road.Along(38 - Math.Min(mFinishDrift, 14) * 0.8f, side * 5.5f, 3.2f);
         mRotation = Angles.Look(lookAt.Value - mPosition);
-        if (car.vehicleData.hasSeenChequeredFlag && mFinishDrift > patience && car.driver.IsPlayersDriver())
+        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mAtLineUntil && car.driver.IsPlayersDriver())
             foreach (var mate in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (mate is { vehicleData: { hasSeenChequeredFlag: false, isRetired: false } })
                 {
-                    App.instance.sessionCameraManager.SetTarget(mate, true);
+                    // One that is nearly there is awaited: the camera would hardly have come to it when it has to be back.
+                    var arrives = IsOnLastMetres(mate, road);
+                    if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
                     break;
                 }
         return true;
     }
 
-    private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track)
+    private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track, float last = 420)
     {
-        const float last = 420;
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
         // In a race that runs elsewhere the last lap is counted some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
         // Where the race has it: what is shown comes a moment later and would end the lap before last a second time.
         track.Distance(new(car.position.x, car.position.z), out var nearest);
-        return nearest >= 0 && track.Along(nearest) is > -last and < 0;
+        return nearest >= 0 && track.Along(nearest) is < 0 and var along && along > -last;
     }
 
     private void CalculateCameraPosition()

@@ -167,6 +167,16 @@ public class RaceCameraTests
         });
     }
 
+    [Fact]
+    public void Whoever_is_followed_next_the_camera_stays_at_the_line()
+    {
+        using var run = new RaceRun(seed: 5);
+        run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
+        var (car, away) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
+        run.ToPodium(() => away += car.lookAt is { } line && Vector3.Distance(line, Camera.Node.Transform.Position) > 60 ? 1 : 0);
+        Assert.True(away < 3, $"{away} frames");
+    }
+
     /// <summary>Beside the board and over the consoles; on the qualifying page left of the teams.</summary>
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
