@@ -205,7 +205,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float overCrew = 22;
+        const float overCrew = 22, fastest = 2.5f;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
@@ -224,7 +224,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
             if ((sight > 0 || isInPits) && Clock.Time > mHeldUntil)
             {
-                mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;
+                var most = fastest * Clock.SmoothDelta;
+                mCurrentAngle += Math.Clamp(MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f, -most, most);
                 (x, z) = MathF.SinCos(mCurrentAngle);
             }
         }

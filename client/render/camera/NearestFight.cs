@@ -13,16 +13,17 @@ internal sealed class NearestFight
     private const float beside = 0.42f, alone = 0.5f, patience = 0.12f;
 
     private Vehicle? mRival;
+    private float mPace;
 
     /// <summary>From the followed car towards the fight: where to look instead of straight at the car.</summary>
     public Vector3 Aside { get; private set; }
 
-    public void Forget() => (mRival, Aside) = (null, default);
+    public void Forget() => (mRival, Aside, mPace) = (null, default, 0);
 
     /// <summary>Turns the orbit, gently, towards the angle that shows the fight; without one, the road ahead.</summary>
     public float Turn(float angle, Vehicle car, float delta)
     {
-        const float calm = 3, quick = 4, fastest = 3.2f, mostAside = 1.8f;
+        const float calm = 3, quick = 4, fastest = 1.6f, eased = 8, mostAside = 1.8f;
         var at = car.visualTransform.Position;
         Choose(car, at);
         var to = mRival == null ? car.visualTransform.Forward : mRival.visualTransform.Position - at;
@@ -31,7 +32,9 @@ internal sealed class NearestFight
         var (left, right) = (MathF.IEEERemainder(behind - off - angle, MathF.Tau), MathF.IEEERemainder(behind + off - angle, MathF.Tau));
         var way = MathF.Abs(left) < MathF.Abs(right) ? left : right;
         way = MathF.Sign(way) * Math.Max(0, MathF.Abs(way) - patience);
-        return angle + Math.Clamp(way * (mRival == null ? calm : quick), -fastest, fastest) * delta;
+        var wanted = Math.Clamp(way * (mRival == null ? calm : quick), -fastest, fastest);
+        mPace += Math.Clamp(wanted - mPace, -eased * delta, eased * delta);
+        return angle + mPace * delta;
     }
 
     private void Choose(Vehicle car, Vector3 at)
