@@ -139,10 +139,18 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private void EndOpening()
     {
         (mSkipsOpening, mFov, mFinishDrift, lookAt) = (true, usualFov, 0, null);
-        // Goes on from behind the car.
+        GoBehind();
+        mCameraController.SetTransitioning(2);
+    }
+
+    /// <summary>Goes on from behind the car.</summary>
+    /// <returns>The direction from the car to the camera.</returns>
+    public Vector3 GoBehind()
+    {
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
-        mCameraController.SetTransitioning(2);
+        var (x, z) = MathF.SinCos(mCurrentAngle);
+        return new(x, 0, z);
     }
 
     private void SkipShow()

@@ -156,7 +156,9 @@ public sealed class SessionCameraController : Component
         var (at, to) = (Node.Transform.Position, target!.Transform.Position);
         var way = new Vector3(at.X - to.X, 0, at.Z - to.Z);
         if (way.Length() < far) return;
-        Node.Transform.Position = to + Vector3.Normalize(way) * near + new Vector3(0, height, 0);
+        // From where it will stay, or it would turn round over the car.
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(way);
+        Node.Transform.Position = to + from * near + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
 
