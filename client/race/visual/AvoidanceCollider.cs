@@ -10,7 +10,7 @@ public sealed class AvoidanceCollider
 
     /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
     private const float edge = 6.4f;
-    private const float mostAFrame = 1.3f, comesBack = 0.94f;
+    private const float mostAFrame = 0.6f, comesBack = 0.94f;
     private const int rounds = 6, roundsWhenSlow = 2;
 
     private PathController.PathType mPreviousPathType;
@@ -36,7 +36,7 @@ public sealed class AvoidanceCollider
     /// </summary>
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
-        for (var i = 0; i < cars.Count; i++) aside[i] = cars[i].aside * comesBack;
+        for (var i = 0; i < cars.Count; i++) aside[i] = KeepOnRoad(cars[i], cars[i].aside * comesBack);
         var often = App.IsActive() && App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
         for (var round = 0; round < often; round++)
             for (var i = 0; i < cars.Count; i++)
