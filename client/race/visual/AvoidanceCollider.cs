@@ -1,33 +1,27 @@
 using System.Numerics;
 
-/// <summary>The room that a car claims beside others. In the pit lane, where cars stand close, it claims none.</summary>
+/// <summary>The room that a car claims beside others; none while it stands in the pits, where crews and others are close.</summary>
 public sealed class AvoidanceCollider
 {
-    private const float mDefaultAvoidanceColliderRadius = 1.16f, avoidanceShrinkTimerLength = 0.25f;
+    private const float mDefaultAvoidanceColliderRadius = 1.16f;
 
     /// <summary>Cars closer than this stand beside each other, and begin to make room so many metres before.</summary>
     private const float length = 5.9f, approach = 13;
 
     /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
     private const float edge = 6.4f;
-    private const float mostAFrame = 0.6f, comesBack = 0.94f;
-    private const int rounds = 6, roundsWhenSlow = 2;
 
-    private PathController.PathType mPreviousPathType;
-    private double mAvoidanceRadiusTimer = double.MinValue;
+    /// <summary>From the middle of the pit lane, as far as the people at its wall and before the boxes leave room.</summary>
+    private const float towardsWall = 1.1f, towardsBoxes = 1.3f;
+    private const float mostAFrame = 0.6f, leastAFrame = 0.03f, steepest = 0.6f, comesBack = 0.94f;
+    private const int rounds = 6, roundsWhenSlow = 2;
 
     public float radius { get; private set; } = mDefaultAvoidanceColliderRadius;
 
-    public void Update(PathController.PathType inPathType)
+    public void Update(PathController.PathType inPathType, float speed)
     {
-        var now = Clock.Time;
-        var t = (float)Math.Clamp((now - mAvoidanceRadiusTimer) / avoidanceShrinkTimerLength, 0, 1);
-        if (inPathType == PathController.PathType.PitlaneExit) radius = t * mDefaultAvoidanceColliderRadius;
-        else if (inPathType == PathController.PathType.PitlaneEntry) radius = (1 - t) * mDefaultAvoidanceColliderRadius;
-        else if (inPathType == PathController.PathType.Track) radius = mDefaultAvoidanceColliderRadius;
-        if (inPathType == mPreviousPathType) return;
-        mPreviousPathType = inPathType;
-        if (inPathType is PathController.PathType.PitlaneEntry or PathController.PathType.PitlaneExit) mAvoidanceRadiusTimer = now;
+        const float walking = 3;
+        radius = inPathType == PathController.PathType.Track || speed > walking ? mDefaultAvoidanceColliderRadius : 0;
     }
 
     /// <summary>
@@ -41,7 +35,12 @@ public sealed class AvoidanceCollider
         for (var round = 0; round < often; round++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i], cars[k], ref aside[i], ref aside[k]);
-        for (var i = 0; i < cars.Count; i++) aside[i] = Math.Clamp(aside[i], cars[i].aside - mostAFrame, cars[i].aside + mostAFrame);
+        for (var i = 0; i < cars.Count; i++)
+        {
+            // Whoever hardly rolls can't leap aside.
+            var most = Math.Min(mostAFrame, leastAFrame + steepest * cars[i].shownSpeed * Clock.Delta);
+            aside[i] = Math.Clamp(aside[i], cars[i].aside - most, cars[i].aside + most);
+        }
     }
 
     private static void Part(VisualVehicle one, VisualVehicle other, ref float oneAside, ref float otherAside)
@@ -61,6 +60,10 @@ public sealed class AvoidanceCollider
         otherAside = KeepOnRoad(other, otherAside + side * missing / 2);
     }
 
-    private static float KeepOnRoad(VisualVehicle car, float aside) =>
-        Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
+    private static float KeepOnRoad(VisualVehicle car, float aside)
+    {
+        if (car.along != null) return Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
+        var boxesAreRight = Game.instance.sessionManager.circuit?.road?.Venue.Pits.Side != Side.Left;
+        return boxesAreRight ? Math.Clamp(aside, -towardsWall, towardsBoxes) : Math.Clamp(aside, -towardsBoxes, towardsWall);
+    }
 }

@@ -111,7 +111,7 @@ public sealed class VisualVehicle : Component
             mFigure?.SetTyres(compound);
         }
 
-        avoidanceCollider.Update(vehicle.pathController.currentPathType);
+        avoidanceCollider.Update(vehicle.pathController.currentPathType, shownSpeed);
         UpdateMode();
         if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
         GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
