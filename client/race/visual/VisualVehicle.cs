@@ -18,7 +18,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mKept, mFromMiddle;
+    private float mKept, mFromMiddle, mWay, mHeading, mLean;
     private Vector3 mPlaced;
     private int mVehicleID;
     private Compound? mCompound;
@@ -102,6 +102,7 @@ public sealed class VisualVehicle : Component
         var way = Vector3.Distance(place, mLastPlace);
         // A car that is put somewhere else has not driven there.
         if (way > 30) way = 0;
+        mWay = way;
         shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
         mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
         (mLastPlace, mLastForward) = (place, forward);
@@ -137,9 +138,21 @@ public sealed class VisualVehicle : Component
 
     public void MoveAside(float wanted)
     {
+        Steer(wanted - aside);
         aside = wanted;
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
         if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, 0);
+    }
+
+    /// <summary>A car points where it goes when it makes room for others, and turns only as far as it rolls.</summary>
+    private void Steer(float sideways)
+    {
+        const float tightest = 4.5f, mostLean = 0.3f, pace = 0.2f;
+        var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
+        mLean += ((mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) : 0) - mLean) * pace;
+        var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
+        mHeading += mWay > 0 ? Math.Clamp(turn, -mWay / tightest, mWay / tightest) : turn;
+        if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
     /// <summary>Models near, icons far, unless the player wants one of them always.</summary>
