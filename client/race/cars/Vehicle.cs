@@ -87,6 +87,9 @@ public abstract class Vehicle
         const float put = 60;
         var last = mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
         if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) Array.Clear(mQueuedPositions);
+        // A car that is stopped at its place may have been beyond it already, and must not roll back.
+        ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
+        if (Vector3.Dot(sample - beyond, beyond - mQueuedPositions[(mNextQueuedPositionIndex + Samples - 2) % Samples]) < 0) beyond = sample;
         mQueuedPositions[mNextQueuedPositionIndex] = sample;
         mNextQueuedPositionIndex = (mNextQueuedPositionIndex + 1) % Samples;
 
