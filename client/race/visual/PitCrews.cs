@@ -47,7 +47,7 @@ public sealed class PitCrews : Component
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        const float comesOut = 0.09f, steps = 0.3f;
+        const float comesOut = 0.09f, steps = 0.3f, rolls = 2;
         Span<bool> expected = stackalloc bool[PitLane.Garages], stands = stackalloc bool[PitLane.Garages];
         foreach (var car in Game.instance.sessionManager.standings)
         {
@@ -61,7 +61,8 @@ public sealed class PitCrews : Component
                 continue;
             }
             expected[team] = true;
-            var isServed = Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f;
+            // They are out of its way as soon as it rolls.
+            var isServed = Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rolls;
             if (isServed && !stands[team])
             {
                 if (mStopped[team] == 0) mStopped[team] = Clock.Time;
