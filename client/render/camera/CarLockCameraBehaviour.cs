@@ -213,7 +213,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float overCrew = 22, fastest = 2.5f;
+        const float overCrew = 22, fastest = 2.5f, highest = 120;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
@@ -239,7 +239,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         // Up before the car is hidden, down again without haste.
         steepest = Math.Min(steepest, 55);
-        mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
+        var rise = highest * Clock.SmoothDelta;
+        mSightPitch += Math.Clamp((steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f), -rise, rise);
         var (up, along) = MathF.SinCos(Math.Max(mCurrentPitch, mSightPitch) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
