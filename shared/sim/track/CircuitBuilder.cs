@@ -104,7 +104,7 @@ public static class CircuitBuilder
 
     private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pits, float middle)
     {
-        const float boxRamp = 30, garageRamp = 36, parking = 16, firstPlace = 28.3f, secondPlace = 31.8f;
+        const float boxRamp = 30, garageRamp = 36, beforeDoor = 20, parking = 16, firstPlace = 28.3f, secondPlace = 31.8f;
 
         float sign = pits.Sign, lane = sign * PitLane.LaneOffset, box = sign * PitLane.BoxOffset;
         float[] places = [sign * firstPlace, sign * secondPlace];
@@ -113,7 +113,7 @@ public static class CircuitBuilder
             a = TeamPitGarage.Direction.Clockwise,
             b = Line(shape, middle - boxRamp, middle, lane, box),
             c = Line(shape, middle, middle + boxRamp, box, lane),
-            d = Array.ConvertAll(places, place => Line(shape, middle - garageRamp, middle, lane, place)),
+            d = Array.ConvertAll(places, place => Line(shape, middle - garageRamp, middle, lane, place, beforeDoor)),
             // Cars park at the third gate, so the path begins a little behind them.
             e = Array.ConvertAll(places, place => Line(shape, middle - parking, middle + garageRamp, place, lane, parking)),
         };
