@@ -10,7 +10,7 @@ namespace Engine;
 public abstract class Component
 {
     private bool _enabled = true, _created, _running;
-    internal bool Begun, Listed;
+    internal bool Begun, Listed, IsNew;
     internal long Id;
     internal Callbacks Wants;
 

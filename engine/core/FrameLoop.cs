@@ -3,16 +3,22 @@ namespace Engine;
 /// <summary>Drives components, routines and animators in their order.</summary>
 internal sealed class FrameLoop
 {
-    private readonly List<Component> _running = [];
+    private const Component.Callbacks PerFrame = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
+
+    private readonly List<Component> _running = [], _new = [];
     private readonly List<Routine> _routines = [];
     private readonly List<Node> _graves = [];
     private bool _unsorted;
 
     public void Add(Component component)
     {
-        const Component.Callbacks perFrame =
-            Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
-        if (component.Listed || ((component.Wants & perFrame) == 0 && component is not Animator)) return;
+        var hasFrames = (component.Wants & PerFrame) != 0;
+        if (hasFrames && !component.IsNew)
+        {
+            component.IsNew = true;
+            _new.Add(component);
+        }
+        if (component.Listed || (!hasFrames && component is not Animator)) return;
         component.Listed = true;
         _running.Add(component);
         _unsorted = true;
@@ -22,17 +28,32 @@ internal sealed class FrameLoop
     {
         Tidy();
 
-        // What is activated during this frame begins with the next one.
         var count = _running.Count;
         for (var i = 0; i < count; i++)
-            if (_running[i].Running) _running[i].Begin();
-        for (var i = 0; i < count; i++)
-            if (_running[i].Running) _running[i].Call(Component.Callbacks.Frame);
+            if (_running[i] is { Running: true, IsNew: false }) _running[i].Call(Component.Callbacks.Frame);
         Resume(endOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_running[i] is Animator { Running: true } animator) animator.Advance();
         for (var i = 0; i < count; i++)
-            if (_running[i] is { Running: true, Begun: true }) _running[i].Call(Component.Callbacks.LateFrame);
+            if (_running[i] is { Running: true, IsNew: false }) _running[i].Call(Component.Callbacks.LateFrame);
+    }
+
+    /// <summary>Whatever was shown since gets its first frame once it has been laid out, before anybody sees it.</summary>
+    /// <returns>Whether there was anything.</returns>
+    public bool Introduce()
+    {
+        if (_new.Count == 0) return false;
+        Component[] came = [.. _new.Where(static component => component.Running).OrderBy(static component => component.FrameOrder).ThenBy(static component => component.Id)];
+        foreach (var component in _new) component.IsNew = false;
+        _new.Clear();
+        foreach (var component in came)
+            if (component.Running) component.Begin();
+        foreach (var component in came)
+            if (component.Running) component.Call(Component.Callbacks.Frame);
+        World.Current.Canvases.Layout();
+        foreach (var component in came)
+            if (component.Running) component.Call(Component.Callbacks.LateFrame);
+        return true;
     }
 
     public void PoseBetween(float blend)

@@ -161,7 +161,7 @@ public sealed partial class World : IDisposable
     public Func<float, float>? Pace { get; set; }
 
     /// <summary>
-    /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame.
+    /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame, and the same for what has just come.
     /// </summary>
     public void Frame(float seconds = 1 / 30f)
     {
@@ -175,6 +175,8 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
+        // What comes then may bring more.
+        for (var round = 0; round < 4 && Loop.Introduce(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
         if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);

@@ -34,6 +34,12 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnActivate() => Calls.Add("must not run");
     }
 
+    private sealed class Door : Component
+    {
+        public Node Behind = null!;
+        protected internal override void OnFrame() => Behind.SetActive(true);
+    }
+
     private sealed class Broken : Component
     {
         protected internal override void OnFrame() => throw new InvalidOperationException("broken");
@@ -71,6 +77,16 @@ public class LifeCycleTests : IDisposable
         Assert.False(parent.IsAlive());
         _world.Frame();
         Assert.Equal("a remove, b remove", Taken());
+    }
+
+    [Fact]
+    public void What_comes_in_a_frame_has_its_own_before_anybody_sees_it()
+    {
+        var page = new Node("page", null, active: false);
+        page.Add<Teller>();
+        new Node("door", null).Add<Door>().Behind = page;
+        _world.Frame();
+        Assert.Equal("page create, page activate, page begin, page frame, page late", Taken());
     }
 
     [Fact]

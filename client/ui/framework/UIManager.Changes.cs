@@ -238,7 +238,6 @@ public sealed partial class UIManager
         // The next page knows what is new, unless the answer is still on its way.
         mIsOutOfDate &= !IsBackendIdle;
         Enter(next);
-        foreach (var component in next.Node.Components.ToArray()) component.FrameNow();
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mRegainsFocus = false;
@@ -246,6 +245,8 @@ public sealed partial class UIManager
         // Those of pages that never stood hear nothing of their end.
         textHelpInfos.RemoveAll(static help => !help.IsAlive());
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
+        // It is seen before its next frame, clocks and all.
+        if (mCurrentScreen == next) next.OnUpdate();
     }
 
     private void Enter(UIScreen page)
@@ -283,7 +284,9 @@ public sealed partial class UIManager
 
     public void RefreshCurrentPage()
     {
-        if (UIGame.Current.IsPlaying) mCurrentScreen?.Refresh();
+        if (!UIGame.Current.IsPlaying) return;
+        mCurrentScreen?.Refresh();
+        mCurrentScreen?.OnUpdate();
     }
 
     /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new.</summary>

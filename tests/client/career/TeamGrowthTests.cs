@@ -271,12 +271,12 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 
         // And after a way round by the shop.
-        foreach (var way in new[] { UIScreenType.HomeScreen, UIScreenType.StoreScreen })
+        foreach (var next in new[] { UIScreenType.StoreScreen, UIScreenType.ReplaceStaffScreen })
         {
-            Go(way);
             Manager.ChangeScreen(UIScreenType.HomeScreen);
             Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
             Seconds(1);
+            Go(next);
         }
         // Nobody talks terms twice with somebody who has agreed.
         DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);

@@ -182,7 +182,6 @@ public class GMAOverviewScreen : UIScreen
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
         if (mCurrentPage == Page.PublicVote) SetupPublicVote();
         else SetupTier7();
-        OnUpdate();
     }
 
     private void SetupPublicVote()

@@ -99,7 +99,6 @@ public class MastersLeaderboardScreen : UIScreen
         base.Refresh();
         mLastTournamentEndSecond = -1;
         ShowBoard(mPreviousLeaderboard);
-        OnUpdate();
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -168,8 +167,6 @@ public class MastersLeaderboardBracketWidget : UIElement
     {
         ui.ScrollArea(out mView).Fill();
         new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
-        // The first frame would draw them all in one line.
-        mView.Content.Rect.Height = Least;
     }
 
     /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>

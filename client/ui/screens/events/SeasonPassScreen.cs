@@ -115,7 +115,6 @@ public class SeasonPassScreen : UIScreen
             rewards[i].SetActive(i < pass.levels);
             if (i < pass.levels) rewards[i].Setup(i, reached, progress.Value);
         }
-        OnUpdate();
     }
 
     /// <summary>The last livery on the road stands before the sun.</summary>

@@ -121,7 +121,6 @@ public class EventsScreen : UIScreen
         SetupRaceDetails(circuit);
         SetupRace();
         ShowStanding();
-        OnUpdate();
     }
 
     public override void OnExit()

@@ -104,7 +104,6 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         collected.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
         driver.Setup(Team.GetCar(GetCarIndex()).driver);
         osaList.RefreshItems();
-        OnUpdate();
     }
 
     public override void OnExit()
