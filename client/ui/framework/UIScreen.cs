@@ -31,7 +31,6 @@ public abstract class UIScreen : UIElement
     private UIWidget[] mWidgets = [];
     private TutorialRingFencer[] mTutorialRingFencers = [];
     private UIScreenType mScreenType = UIScreenType.None;
-    private bool mHasPreparedScrollBars;
 
     public UIScreenType screenType => mScreenType;
     public IReadOnlyList<Canvas> canvases => mCanvases;
@@ -74,11 +73,10 @@ public abstract class UIScreen : UIElement
         GameUtility.SetActive(otherRootContainers, true);
         PlayScreenTransition();
         foreach (var canvas in mCanvases) canvas.Enabled = true;
-        if (scrollsToReset.Length > 0) Run(ResetScrolls());
+        foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
         UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.InRaceQueue);
-        if (!mHasPreparedScrollBars) UIManager.instance.Run(PrepareScrollBars());
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -129,21 +127,6 @@ public abstract class UIScreen : UIElement
         mCanvases = [];
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
-    }
-
-    private IEnumerator<Wait> ResetScrolls()
-    {
-        yield return Wait.Frame;
-        foreach (var scroll in scrollsToReset) scroll.NormalizedPosition = new(0, 1);
-    }
-
-    private IEnumerator<Wait> PrepareScrollBars()
-    {
-        var views = Node.Below<ScrollView>();
-        yield return Wait.Frame;
-        foreach (var view in views)
-            if (view.IsAlive()) view.NormalizedPosition = new(view.Horizontal ? 0 : view.NormalizedX, view.Vertical ? 1 : view.NormalizedY);
-        mHasPreparedScrollBars = true;
     }
 
     /// <summary>What the page is about is over, and the one behind it knows what comes next.</summary>

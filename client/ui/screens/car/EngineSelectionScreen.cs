@@ -44,10 +44,10 @@ public class EngineSelectionScreen : UIScreen
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
-    /// <summary>A row has its length one frame after it was filled.</summary>
+    /// <summary>A row has its length once it has been laid out.</summary>
     private IEnumerator<Wait> ScrollToTarget()
     {
-        yield return Wait.Frame;
+        yield return Wait.EndOfFrame;
         var shown = engines.FindAll(card => card.Node.ActiveSelf);
         if (shown.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var at) scrollRect.NormalizedX = at / (float)Math.Max(1, shown.Count - 1);
     }

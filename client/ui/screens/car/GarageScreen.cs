@@ -188,7 +188,7 @@ public class GarageScreen : UIScreen
 
     private IEnumerator<Wait> SelectDefault()
     {
-        yield return Wait.Frame;
+        yield return Wait.EndOfFrame;
         var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];

@@ -52,10 +52,10 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public void BringIntoView(EngineBalanceData? engine) => Run(Bring(engine));
 
-    /// <summary>A row has its length one frame after it was filled.</summary>
+    /// <summary>A row has its length once it has been laid out.</summary>
     private IEnumerator<Wait> Bring(EngineBalanceData? engine)
     {
-        yield return Wait.Frame;
+        yield return Wait.EndOfFrame;
         scrollRect.Show(EntryOf(engine).Node);
     }
 

@@ -147,8 +147,7 @@ public class SeasonPassScreen : UIScreen
     /// <summary>What was collected last still shows at the left.</summary>
     private IEnumerator<Wait> ScrollToLevel(int reached)
     {
-        yield return Wait.Frame;
-        yield return Wait.Frame;
+        yield return Wait.EndOfFrame;
         var room = levels.Content.Rect.Width - levels.Node.Rect.Width;
         if (room > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (UISeasonPassLevelEntry.Width + 8) / room, 0, 1);
     }

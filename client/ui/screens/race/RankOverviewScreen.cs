@@ -94,7 +94,7 @@ public class RankOverviewScreen : UIScreen
         // All of them side by side, where the window is wide enough.
         var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
         foreach (var column in _columns) column.Rect.Width = width;
-        yield return Wait.Frame;
+        yield return Wait.EndOfFrame;
         scrollRect.NormalizedPosition = new(Math.Clamp(scrollRectTarget, 0, 1), 1);
     }
 }
