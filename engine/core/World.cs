@@ -213,6 +213,13 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
+    private double _heldUntil;
+
+    /// <summary>The window goes on showing the interface as it was drawn last.</summary>
+    public bool IsPictureHeld => Clock.RealTime < _heldUntil;
+
+    public void HoldPicture(float seconds) => _heldUntil = Clock.RealTime + seconds;
+
     /// <summary>
     /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.
     /// </summary>
@@ -220,6 +227,7 @@ public sealed partial class World : IDisposable
     internal bool Update(SKCanvas layer, Damage damage)
     {
         Current = this;
+        if (IsPictureHeld) return false;
         Canvases.Layout();
         var parts = damage.Find(this);
         foreach (var part in parts)

@@ -16,6 +16,9 @@ public sealed class UIDialogBoxManager : UIElement
     public bool isReady => mIsReady;
     public IReadOnlyList<UIDialogBox> openDialogs => mOpenDialogBoxes;
 
+    /// <summary>The frame in which one closed last.</summary>
+    public long closedAt { get; private set; }
+
     protected override void Layout(Ui ui)
     {
         tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
@@ -117,6 +120,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
+        if (dialog is not TalkingToPlayfabDialogBox) closedAt = Clock.Frame;
         ShowWhatLiesBelow();
         UIManager.instance.OnScreenRegainingFocus();
         if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");

@@ -166,6 +166,8 @@ public sealed class DialogButtons(Ui row, float half)
 /// <summary>Three leaning lamps that light up in turn, once it has taken a third of a second.</summary>
 internal sealed class WaitingLook : Graphic
 {
+    public const float Pause = .35f;
+
     private float _time;
 
     protected override void OnActivate() => _time = 0;
@@ -178,7 +180,7 @@ internal sealed class WaitingLook : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var shown = Math.Clamp((_time - .35f) * 5, 0, 1);
+        var shown = Math.Clamp((_time - Pause) * 5, 0, 1);
         if (shown <= 0) return;
         for (var i = 0; i < 3; i++)
         {
