@@ -84,6 +84,9 @@ public sealed class UINavBarFinanceWidget : UIElement
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Abbreviation);
         else Amounts.Write(amount, value);
+        // While it counts, its neighbours don't step aside for every longer sum and back again.
+        var room = amount.Node.GetOrAdd<LayoutElement>();
+        room.MinWidth = value == UIGame.Current.Balance(currencyType) ? amount.PreferredWidth : Math.Max(room.MinWidth, amount.PreferredWidth);
     }
 
     public void AnimateWithDelta(int delta, float delay)
