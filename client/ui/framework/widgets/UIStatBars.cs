@@ -87,6 +87,9 @@ public class UIFrontendStatBar : UIElement
         }
         else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
+        // What stands beside the number doesn't move while it grows.
+        UpdateFill(target);
+        new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
         slider.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
         if (colourText) statValue.Color = slider.Color;
