@@ -93,7 +93,8 @@ public sealed class UINavBarFinanceWidget : UIElement
     {
         // What was won lies in the wallet already, and may have been seen there.
         if (delta > 0) mLastValue[(int)currencyType] = Math.Min(mLastValue[(int)currencyType], UIGame.Current.Balance(currencyType) - delta);
-        AnimatedToNewValue(mLastValue[(int)currencyType] + delta, delay);
+        // Whoever pays at once pays with what still flies there.
+        AnimatedToNewValue((mState == State.None ? mLastValue[(int)currencyType] : (int)MathF.Round(mLerp.targetValue)) + delta, delay);
     }
 
     public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.Balance(currencyType), delay);
