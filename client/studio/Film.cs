@@ -547,7 +547,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
         Watching?.Press(target.Get<Control>());
         world.Click(target);
-        world.Frames(14);
+        if (Watching is { } watch) watch.Follow();
+        else world.Frames(14);
         return null;
     }
 

@@ -18,6 +18,7 @@ public static partial class Truths
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
         new("Nothing changes in every frame", Restless),
+        new("Nothing stands there for a moment only", watch => watch.Momentary),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("A press leads to what it stands beside", Misled),
         new("What is paid was on the page", Unpriced),

@@ -18,11 +18,13 @@ public sealed class Watch
     private readonly Queue<HashSet<string>> _seen = new();
     private readonly Dictionary<object, long> _wrongSince = [];
     private readonly HashSet<object> _asked = [];
+    private readonly Moments _moments;
     private Dictionary<CurrencyType, int> _purse = [];
 
     public Watch(World world)
     {
         _world = world;
+        _moments = new(world);
         // Behind a line that is listened to, it doesn't find the careers of this game.
         OwnMatchServer.Open();
         // At once: by the time of the answer somebody else may have that number.
@@ -47,6 +49,9 @@ public sealed class Watch
 
     public List<string> Errors { get; } = [];
 
+    /// <summary>What nobody could read after the last press.</summary>
+    public string? Momentary { get; private set; }
+
     /// <summary>More than one while the line is bad: what was pressed then may be done later.</summary>
     public int Steps { get; private set; }
 
@@ -65,6 +70,15 @@ public sealed class Watch
     {
         Race.Press(control);
         Meant = control == null ? null : Truths.NameBeside(control.Node);
+        _moments.Begin();
+    }
+
+    /// <summary>He has, and sees what comes of it.</summary>
+    public void Follow()
+    {
+        var fault = _moments.Follow();
+        // Answers come when they can.
+        if (!Line.Current.IsBad) Momentary = fault;
     }
 
     /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
@@ -142,6 +156,7 @@ public sealed class Watch
         Paid.Clear();
         Steps = 0;
         Errors.Clear();
+        Momentary = null;
         _purse = Truths.Purse();
         Meant = null;
         Race.Follow();

@@ -1,0 +1,86 @@
+using System.Numerics;
+
+/// <summary>Watches each frame after a press, and finds what stands there so shortly that nobody can have meant it.</summary>
+public sealed class Moments(World world)
+{
+    /// <summary>In frames.</summary>
+    private const int Short = 6, Followed = 45, FollowedLive = 14;
+
+    /// <summary>In units. Less is only the rounding to whole ones.</summary>
+    private const float Step = 4;
+
+    private sealed record Look(string Text, bool IsOpen, Vector2 Place);
+
+    private readonly List<Dictionary<Node, Look>> _frames = [];
+    private bool _wasLive;
+
+    /// <summary>Something goes on there, whatever anybody presses.</summary>
+    private static bool IsLive => UIManager.instance.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
+
+    /// <summary>Somebody is about to press.</summary>
+    public void Begin()
+    {
+        _wasLive = IsLive;
+        _frames.Clear();
+        _frames.Add(See());
+    }
+
+    /// <summary>Lets the time pass in which a press shows what it does.</summary>
+    /// <returns>What wasn't there long enough, or nothing.</returns>
+    public string? Follow()
+    {
+        for (var frame = 0; frame < (_wasLive ? FollowedLive : Followed); frame++)
+        {
+            // What comes out from below a cover begins anew.
+            if (UIManager.instance.isScreenFadeActive) _frames.Clear();
+            else if (!world.IsPictureHeld) _frames.Add(See());
+            world.Frames(1);
+        }
+        return _wasLive || IsLive ? null : _frames.SelectMany(frame => frame.Keys).Distinct().Select(Fault).FirstOrDefault(fault => fault != null);
+    }
+
+    /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
+    private Dictionary<Node, Look> See()
+    {
+        var seen = new Dictionary<Node, Look>();
+        foreach (var root in Sight.Roots)
+            if (root.FirstBelow<Canvas>() != null) Add(root, false);
+        return seen;
+
+        void Add(Node node, bool isInList)
+        {
+            if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
+            var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
+            var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? "";
+            // A text stands at one end of its room, however long that is.
+            var x = label?.Horizontal switch { Align.Centre => place.MidX, Align.End => place.Right, _ => place.Left };
+            var isList = node.Parent?.Get<ScrollView>() != null;
+            // What a list scrolls past has been there all the time.
+            if ((text.Length > 0 || control != null || isList) && (isInList || world.IsInSight(node))) seen[node] = new(text, control is not { Reacts: false }, new(x, place.Top));
+            foreach (var child in node.Children) Add(child, isInList || isList);
+        }
+    }
+
+    private string? Fault(Node node)
+    {
+        var looks = new List<(Look? Look, int Frames)>();
+        foreach (var frame in _frames)
+        {
+            var now = frame.GetValueOrDefault(node);
+            if (looks.Count > 0 && IsSame(looks[^1].Look, now)) looks[^1] = (looks[^1].Look, looks[^1].Frames + 1);
+            else looks.Add((now, 1));
+        }
+        // What moves changes on and on. The first look has been there before, and a page that is left may have shown a press.
+        for (var i = 1; i < looks.Count - 1; i++)
+            if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null))
+                return $"{UIManager.instance.currentScreenName} {Sight.PathOf(node)} {Say(looks[i - 1].Look)}, for {looks[i].Frames} frames {Say(looks[i].Look)}, then {Say(looks[i + 1].Look)}";
+        return null;
+    }
+
+    private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
+        : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
+
+    private static bool Counts(string text) => text.Any(char.IsDigit);
+
+    private static string Say(Look? look) => look == null ? "nothing" : $"\"{look.Text}\"{(look.IsOpen ? "" : " closed")} at {look.Place.X:0} {look.Place.Y:0}";
+}
