@@ -38,6 +38,9 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     /// <summary>One step of a race; several run in each frame.</summary>
     public virtual void SimulationUpdate() { }
 
+    /// <summary>Once a frame, when all steps are done.</summary>
+    public virtual void AfterSimulation() { }
+
     public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
     public virtual void OnContinueButton() { }
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }

@@ -147,6 +147,7 @@ public sealed class GameStateManager
         GameTimer.baseSimulationDeltaTime = step * scale / count;
         GameTimer.frameSimulationDeltaTime = 0;
         for (var i = 0; i < count; i++) mCurrentState.SimulationUpdate();
+        mCurrentState.AfterSimulation();
     }
 
     /// <summary>The game closes, or the circuit is gone and the next screen hasn't come yet.</summary>

@@ -276,7 +276,6 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         base.Update();
         if (mSkipped) return;
         UpdateStandings();
-        Run.vehicleManager.Update();
         Run.sessionManager.OnUpdate();
         if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
         {
@@ -286,6 +285,8 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         }
         if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();
     }
+
+    public override void AfterSimulation() => Run.vehicleManager.Update();
 }
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
@@ -322,9 +323,10 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
             return;
         }
         UpdateStandings();
-        Run.vehicleManager.Update();
         Run.sessionManager.OnUpdate();
     }
+
+    public override void AfterSimulation() => Run.vehicleManager.Update();
 
     public void OnSessionEnd() => Run.stateManager.SetState(EGameState.MultiplayerRaceEndState);
 
