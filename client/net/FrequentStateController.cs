@@ -116,26 +116,47 @@ public class FrequentStateController : NetworkStateController
         return mBeside.magnitude < MostBeside && Math.Abs(mAhead) < MostAhead;
     }
 
-    /// <summary>Where the car is shown from its first news to the last of so many. Between two it changes its speed.</summary>
+    /// <summary>Where the car is shown from its first news to the last of so many.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> TellShownWay(int count)
     {
         yield return (networkStates[0].serverTime, PlaceOf(Of(networkStates[0])));
         for (var i = 1; i < count; i++)
             for (var step = 1; step <= Steps; step++)
             {
-                var (from, to, t) = (networkStates[i - 1], networkStates[i], (float)step / Steps);
-                yield return (from.serverTime + (to.serverTime - from.serverTime) * t, GetPlace(from, to, t));
+                var t = (float)step / Steps;
+                yield return (networkStates[i - 1].serverTime + SilenceBefore(i) * t, GetPlace(i, t));
             }
     }
 
-    /// <summary>Who is knocked out is taken to his garage at once: on a way there he would fly over the land.</summary>
-    private static SimVector3 GetPlace(NetworkStateEntry from, NetworkStateEntry to, float time01)
+    /// <summary>
+    /// Between a news and the one before it. The way there is a curve that goes on through the next one: on straight pieces all cars
+    /// would turn with a jerk, seven times a second.
+    /// </summary>
+    private SimVector3 GetPlace(int news, float time01)
     {
-        var (before, after) = (Of(from), Of(to));
-        if (before.currentPathType == (int)PathController.PathType.Track && after.currentPathType == (int)PathController.PathType.GarageExit)
-            return PlaceOf(time01 < 1 ? before : after);
-        return SimVector3.Lerp(PlaceOf(before), PlaceOf(after), GetWay(before.speed, after.speed, (float)(to.serverTime - from.serverTime), time01));
+        var (before, after) = (PlaceOf(Of(networkStates[news - 1])), PlaceOf(Of(networkStates[news])));
+        if (IsTakenAway(news)) return time01 < 1 ? before : after;
+        var (t, seconds) = (time01, GetInterval(networkStates[news - 1], networkStates[news]));
+        return before + (after - before) * (t * t * (3 - 2 * t)) + (GetVelocity(news - 1) * (1 - t) - GetVelocity(news) * t) * (t * (1 - t) * seconds);
     }
+
+    /// <summary>Who is knocked out is in his garage at once: on a way there he would fly over the land.</summary>
+    private bool IsTakenAway(int news) => Of(networkStates[news - 1]).currentPathType == (int)PathController.PathType.Track
+        && Of(networkStates[news]).currentPathType == (int)PathController.PathType.GarageExit;
+
+    /// <summary>Which way the car goes at the moment of that news, and how fast, by those on both sides of it.</summary>
+    private SimVector3 GetVelocity(int news)
+    {
+        var (before, after) = (GetVelocityTo(news), GetVelocityTo(news + 1));
+        if (before is not { } came || after is not { } goes) return before ?? after ?? default;
+        var (last, next) = (GetInterval(networkStates[news - 1], networkStates[news]), GetInterval(networkStates[news], networkStates[news + 1]));
+        var velocity = SimVector3.Lerp(came, goes, last / (last + next));
+        // Who comes to a stand must not roll on and back.
+        return velocity * Math.Min(1, 3 * Math.Min(came.magnitude, goes.magnitude) / Math.Max((float)Slowest, velocity.magnitude));
+    }
+
+    private SimVector3? GetVelocityTo(int news) => news < 1 || news >= networkStates.Count || IsTakenAway(news) ? null
+        : (PlaceOf(Of(networkStates[news])) - PlaceOf(Of(networkStates[news - 1]))) * (1 / GetInterval(networkStates[news - 1], networkStates[news]));
 
     /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle car, int news, double duration) =>
@@ -198,7 +219,7 @@ public class FrequentStateController : NetworkStateController
     {
         var (from, to) = (Of(inPrevious), Of(inMostRecent));
         mIsGuessed = false;
-        Show(inVehicle, GetPlace(inPrevious, inMostRecent, inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), inTime01), from, to, inTime01);
+        Show(inVehicle, GetPlace(IndexOf(inMostRecent), inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), inTime01), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
@@ -230,16 +251,6 @@ public class FrequentStateController : NetworkStateController
 
     private static Quaternion Turn(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
     private static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
-
-    /// <summary>How much of the way a car has covered that changes its speed evenly.</summary>
-    public static float GetWay(float startSpeed, float endSpeed, float duration, float time01)
-    {
-        if (duration <= 0 || startSpeed == endSpeed) return time01;
-        var acceleration = (endSpeed - startSpeed) / duration;
-        return MathsUtility.NormaliseValue(
-            PhysicsUtility.GetDistanceWhilstChangingSpeed(startSpeed, startSpeed + acceleration * duration * time01, acceleration),
-            PhysicsUtility.GetDistanceWhilstChangingSpeed(startSpeed, endSpeed, acceleration), 0);
-    }
 
     private static void Place(Vehicle car, SimVector3 position, float heading01)
     {

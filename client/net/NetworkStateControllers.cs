@@ -40,6 +40,7 @@ public abstract class NetworkStateController
             && !mNetworkStates[place].isGuess && (place == 0 || !mNetworkStates[place - 1].isGuess)) mNetworkStates.Insert(place, inEntry);
     }
 
+    protected int IndexOf(NetworkStateEntry inEntry) => mNetworkStates.IndexOf(inEntry);
     protected void InsertGuess(int inPlace, double inTime, NetworkState inState) => mNetworkStates.Insert(inPlace, new(inTime, inState, isGuess: true));
 
     public void Update(Vehicle inVehicle)
