@@ -66,6 +66,9 @@ public sealed class Match
     private readonly Allowance _complaints = new(0.1, 10);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
+
+    /// <summary>When this frame began: the race is driven up to then, however long that takes.</summary>
+    private double _frame;
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
@@ -171,9 +174,10 @@ public sealed class Match
         try
         {
             using var scope = _context.Enter();
+            _frame = _server.Now;
             while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
             if (setsUp) SetUpTeams();
-            Advance(_server.Now);
+            Advance(_frame);
             if (_isRunning)
             {
                 _race.UpdateSimulation(seconds);
@@ -406,7 +410,7 @@ public sealed class Match
 
     // ---- What the race says ----
 
-    private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _server.Now * 1000, message = body };
+    private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _frame * 1000, message = body };
 
     private void Tell()
     {

@@ -82,12 +82,12 @@ public sealed partial class Simulation : TutorialSimulation
     /// <summary>How the race stands, as all players are told it.</summary>
     public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
-    /// <summary>One frame: what was ordered, what is to be told, then the race itself.</summary>
+    /// <summary>One frame: what was ordered, the race itself, then what is to be told. So the cars are where they are at the time that their news bear.</summary>
     public override void UpdateSimulation(float timeDelta)
     {
         messageProcessor.Update(timeDelta);
-        if (hasSessionStarted && !mIsShuttingDown) mVehicleDataManager.CheckSendNetworkStates();
         base.UpdateSimulation(timeDelta);
+        if (hasSessionStarted && !mIsShuttingDown) mVehicleDataManager.CheckSendNetworkStates();
     }
 
     public override void OnEndRace()
