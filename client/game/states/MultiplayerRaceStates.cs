@@ -384,7 +384,7 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
         UI?.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
-    public override void SimulationUpdate() { }
+    public override void AfterSimulation() => Run.vehicleManager.Update();
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {

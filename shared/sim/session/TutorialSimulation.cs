@@ -64,10 +64,12 @@ public class TutorialSimulation
         mHasSessionStarted = true;
     }
 
+    protected virtual bool IsMoving => mIsSimulationActive;
+
     /// <summary>One frame of the host: as many whole steps as the time that passed is worth.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
-        if (!mIsSimulationActive) return;
+        if (!IsMoving) return;
 
         try
         {
