@@ -23,7 +23,9 @@ public sealed record MatchTimes
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
     public double BeforeLights { get; init; } = 1;
-    public double Lights { get; init; } = 6.5;
+
+    /// <summary>Until the last lamp goes out.</summary>
+    public double Lights { get; init; } = 5.5;
 
     /// <summary>After the flag, for those who still ask how it was.</summary>
     public double AfterRace { get; init; } = 60;
