@@ -22,7 +22,9 @@ public sealed record MatchTimes
     /// <summary>Once everybody has chosen his tyres the cars are still seen on their fast laps for so long.</summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
-    public double BeforeLights { get; init; } = 1;
+
+    /// <summary>The grid's page fades out in it: the lamps come with the first picture of the race, which opens with them.</summary>
+    public double BeforeLights { get; init; } = 0.7;
 
     /// <summary>Until the last lamp goes out.</summary>
     public double Lights { get; init; } = 5.5;
