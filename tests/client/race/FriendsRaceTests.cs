@@ -31,7 +31,7 @@ public class FriendsRaceTests
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
-            game.Until(() => door.createLobbyButton.Interactable);
+            game.Until(() => door.createLobbyButton.Interactable || UIManager.instance.isChangingScreen || UIManager.instance.currentScreen != door);
         }
         game.Screen(nameof(LobbyScreen));
         code = Page<LobbyScreen>().lobbyCode.Text;

@@ -226,17 +226,18 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         SetInteractable(false);
     }
 
+    /// <summary>The page goes as it was when the button was pressed: else the code would seem refused.</summary>
     private void Enter()
     {
-        StopWaiting();
+        TalkingToPlayfabDialogBox.HideModal();
         var post = mPostAction;
         mPostAction = null;
         post?.Invoke();
-        // The next code finds the field free.
-        lobbyCode.Text = "";
         // Back leads home from the room, not here.
         dontAddToBackStack = true;
-        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
+        // The next code finds the field free.
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCode.Text = "");
+        if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
 
     private void StopWaiting()
