@@ -58,9 +58,10 @@ internal sealed class Mixer
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
 
-            // Loops and music begin in the middle of their own sound, which would click.
+            // Loops and music begin in the middle of their own sound, which would click; cars and crowds come up.
             if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _begun = true;
+            var riseStep = (Group == SoundGroup.Bed ? 3 : 100f) / SoundClip.Rate;
             for (var i = 0; i < frames; i++)
             {
                 if (position >= length)
@@ -77,7 +78,7 @@ internal sealed class Mixer
                     var at = (int)position;
                     var next = at + 1 < length ? at + 1 : Loop ? 0 : at;
                     var share = (float)(position - at);
-                    if (_rise < 1) _rise = Math.Min(1, _rise + 100f / SoundClip.Rate);
+                    if (_rise < 1) _rise = Math.Min(1, _rise + riseStep);
                     var level = fade * _rise / 32768;
                     bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * level;
                     bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * level;

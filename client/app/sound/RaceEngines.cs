@@ -124,8 +124,10 @@ public sealed class RaceEngines
         var heard = false;
         foreach (var box in _cars.Values)
         {
+            var left = box.Presence > 0 ? Math.Max(0, 1 - seconds / Fade / box.Presence) : 0;
             heard |= (box.Presence -= seconds / Fade) > -0.5f;
-            box.Engine.Left = box.Engine.Right = 0;
+            box.Engine.Left *= left;
+            box.Engine.Right *= left;
         }
         if (heard) return;
         _cars.Clear();
