@@ -18,6 +18,12 @@ public sealed class RaceEngines
     /// <summary>Cars are as fast as they get within a moment. An engine runs up to that for so many seconds: it would hold one note along the whole straight.</summary>
     private const float RunsUpFor = 1.5f;
 
+    /// <summary>The same for braking: its pitch would drop by an octave at once.</summary>
+    private const float RunsDownFor = 0.25f;
+
+    /// <summary>Seconds in which the clutch of the first gear takes hold or lets go.</summary>
+    private const float Clutch = 0.5f;
+
     private readonly SoundLibrary _library;
     private readonly Dictionary<int, Gearbox> _cars = [];
     private readonly List<(float Distance, HeardCar Car)> _near = [];
@@ -38,13 +44,13 @@ public sealed class RaceEngines
         /// <summary>Grows to 1 while the car is among the nearest, and back to 0: an engine never begins or ends at once.</summary>
         public float Presence;
         public bool IsNear;
-        public float Speed = speed, Shifted = 1, Lift, Blip;
+        public float Speed = speed, Shifted = 1, Lift, Blip, Slip;
 
         /// <summary>The revs at a speed, with gear changes on the way.</summary>
         public void Drive(float speed, float top, int gears, bool limiter, float seconds, double now)
         {
             var stands = speed < 2;
-            if (speed > Speed) speed = float.Lerp(Speed, speed, Math.Min(1, seconds / RunsUpFor));
+            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? RunsUpFor : RunsDownFor)));
             var gain = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
             Shifted += seconds;
@@ -59,8 +65,9 @@ public sealed class RaceEngines
             Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
                 // Nobody holds the pedal still through a corner.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
-            var rev = Math.Min(1.02f, speed / Reach(Gear));
-            Engine.Rev = Gear == 1 && !stands && !limiter && Engine.Load > 0.5f ? Math.Max(rev, 0.62f) : rev;
+            var slips = Gear == 1 && !stands && !limiter && gain > 1;
+            Slip = Math.Clamp(Slip + (slips ? seconds : -seconds) / Clutch, 0, 1);
+            Engine.Rev = Math.Max(Math.Min(1.02f, speed / Reach(Gear)), 0.62f * Slip);
         }
     }
 
