@@ -76,7 +76,7 @@ public sealed class Soundscape
 
     private void OnScreen(string name)
     {
-        _announces = name is nameof(UIScreenType.CircuitOverviewScreen) ? 5 : name is nameof(UIScreenType.TyreSelectScreen) ? 9 : 0;
+        _announces = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
         _audio.library.CarClass = ClassOfCars();
         if (Moments.TryGetValue(name, out var sound)) _audio[sound].Play();
     }
@@ -106,10 +106,7 @@ public sealed class Soundscape
         var races = false;
         switch (_screen)
         {
-            case nameof(UIScreenType.CircuitOverviewScreen):
-                Want(_audio.ambienceLocation, 1);
-                Announce(seconds);
-                break;
+            case nameof(UIScreenType.CircuitOverviewScreen): Want(_audio.ambienceLocation, 1); break;
             case nameof(UIScreenType.TyreSelectScreen):
                 Want(_audio.ambiencePitlane, 1);
                 Announce(seconds);
