@@ -12,7 +12,7 @@ public enum SoundGroup
 }
 
 /// <summary>
-/// Something that sounds. Playing it again starts it anew and fades the old voice out; several wishes within two frames
+/// Something that sounds. Playing it again starts it anew and fades the old voice out; several wishes within three frames
 /// are one.
 /// </summary>
 public sealed class SoundSource
@@ -62,7 +62,7 @@ public sealed class SoundSource
     public void Play(SoundClip take)
     {
         var now = Clock.RealTime;
-        if (now - _played < 0.06 && IsPlaying) return;
+        if (now - _played < 0.1 && IsPlaying) return;
         _played = now;
 
         var before = _voices[_next];
