@@ -44,7 +44,7 @@ public class SessionHUD : UIScreen, IGridLights
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node mControl = null!, mFeed = null!, mButtons = null!;
-    private float mAmbienceVolume, mStoppedFor;
+    private float mStoppedFor;
     private int mLap;
 
     protected override void Layout(Ui ui)
@@ -178,7 +178,6 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        UpdateAmbience();
         var covered = MultiplayerGame.instance.cut.Cover;
         cover.SetActive(covered > 0);
         (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
@@ -277,16 +276,6 @@ public class SessionHUD : UIScreen, IGridLights
 
     /// <summary>0 close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
-
-    private void UpdateAmbience()
-    {
-        if (Camera == null) return;
-        var zoom = GetNormalizedSliderValue();
-        if (MathF.Abs(zoom - mAmbienceVolume) < .01f) return;
-        mAmbienceVolume = zoom;
-        AudioManager.instance.ambienceCars.ChangeVolume(float.Lerp(1, .2f, zoom));
-        AudioManager.instance.driveBy.ChangeVolume(float.Lerp(1, .2f, zoom));
-    }
 
     /// <summary>With both cars home, the winner is what there is to see. One that gave up is home when all before it are.</summary>
     private static void SetTargetToWinnerVehicle(IRaceView race)
