@@ -77,11 +77,11 @@ public sealed class SoundSource
         World.Current.Sound.Mixer.Start(voice);
     }
 
-    /// <summary>It dies away; only a sound that counts along ends with what it counts.</summary>
+    /// <summary>It dies away.</summary>
     public void Stop()
     {
         _stopped = Clock.RealTime;
-        foreach (var voice in _voices) voice?.FadeOut(Loop && Group == SoundGroup.Front ? 0.015f : 0.3f);
+        foreach (var voice in _voices) voice?.FadeOut(0.3f);
     }
 
     private void Update()
