@@ -69,6 +69,16 @@ public sealed class RaceEngines
             Slip = Math.Clamp(Slip + (slips ? seconds : -seconds) / Clutch, 0, 1);
             Engine.Rev = Math.Max(Math.Min(1.02f, speed / Reach(Gear)), 0.62f * Slip);
         }
+
+        /// <summary>It dies away from where it was: the ear may have gone to the other end of the track.</summary>
+        /// <returns>False once nothing is left to hear.</returns>
+        public bool Leave(float seconds)
+        {
+            var left = Presence > 0 ? Math.Max(0, 1 - seconds / Fade / Presence) : 0;
+            Engine.Left *= left;
+            Engine.Right *= left;
+            return (Presence -= seconds / Fade) > -0.5f;
+        }
     }
 
     public void Update(ReadOnlySpan<HeardCar> cars, int followed, Vector3 right, float seconds)
@@ -105,8 +115,8 @@ public sealed class RaceEngines
 
         foreach (var car in cars)
         {
-            if (!_cars.TryGetValue(car.Id, out var box)) continue;
-            box.Presence = Math.Clamp(box.Presence + (box.IsNear ? seconds : -seconds) / Fade, 0, 1);
+            if (!_cars.TryGetValue(car.Id, out var box) || !box.IsNear) continue;
+            box.Presence = Math.Clamp(box.Presence + seconds / Fade, 0, 1);
             box.Drive(car.Velocity.Length(), TopSpeed, gears, car.InPitLane, seconds, Clock.Time);
 
             var way = car.Position - ear;
@@ -120,7 +130,7 @@ public sealed class RaceEngines
             box.Engine.Right = MathF.Sin(angle) * 1.41421f * gain;
         }
         foreach (var (id, box) in _cars)
-            if (box is { IsNear: false, Presence: <= 0 }) changed |= _cars.Remove(id);
+            if (!box.IsNear && !box.Leave(seconds)) changed |= _cars.Remove(id);
         if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
     }
 
@@ -129,13 +139,7 @@ public sealed class RaceEngines
     {
         if (_cars.Count == 0) return;
         var heard = false;
-        foreach (var box in _cars.Values)
-        {
-            var left = box.Presence > 0 ? Math.Max(0, 1 - seconds / Fade / box.Presence) : 0;
-            heard |= (box.Presence -= seconds / Fade) > -0.5f;
-            box.Engine.Left *= left;
-            box.Engine.Right *= left;
-        }
+        foreach (var box in _cars.Values) heard |= box.Leave(seconds);
         if (heard) return;
         _cars.Clear();
         Sound.Engines = [];
