@@ -53,6 +53,8 @@ public sealed class Soundscape
             Choose(session, seconds);
         }
         foreach (var bed in _names) Swing(bed, seconds);
+        // A newcomer's first race has music, which steps back behind the engines.
+        Sound.MusicVolume += ((_screen == nameof(UIScreenType.SessionHUD) && _audio.CarsAreHeard ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
     private void Want(AudioBehaviour bed, float level) => _beds[bed] = (_beds[bed].Level, level);
