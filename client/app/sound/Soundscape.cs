@@ -31,7 +31,7 @@ public sealed class Soundscape
     private readonly List<HeardCar> _cars = [];
     private string _screen = "";
     private UIDialogBox? _dialog;
-    private float _announces, _zoom, _atLine = 1;
+    private float _announces, _zoom, _atLine = 1, _runs = 1;
     private SessionManager.Flag _flag;
     private int _ownCarsOut;
 
@@ -149,10 +149,13 @@ public sealed class Soundscape
         _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
         var volume = float.Lerp(1, 0.2f, _zoom);
         Sound.Distance = _zoom;
-        _audio.ambienceCars.ChangeVolume(volume);
-        _audio.ambienceCarsFormulaE.ChangeVolume(volume);
+        // No car passes while the race is held.
+        var isPaused = UIManager.instance.currentScreen is SessionHUD { isPaused: true };
+        _runs = Math.Clamp(_runs + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
+        _audio.ambienceCars.ChangeVolume(volume * _runs);
+        _audio.ambienceCarsFormulaE.ChangeVolume(volume * _runs);
         // They are played for whoever crosses the line, which the ear may be far away from.
-        _audio.driveBy.ChangeVolume(volume * _atLine);
+        _audio.driveBy.ChangeVolume(volume * _runs * _atLine);
         Want(_audio.ambienceLocation, 1);
         Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
@@ -171,7 +174,7 @@ public sealed class Soundscape
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
         // Before the start the recording of the grid has the word.
-        _engines.Volume = _audio.CarsAreHeard && UIManager.instance.currentScreen is not SessionHUD { isPaused: true } ? volume : 0;
+        _engines.Volume = _audio.CarsAreHeard && !isPaused ? volume : 0;
         _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_cars), followed,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);
         Warn(session);
