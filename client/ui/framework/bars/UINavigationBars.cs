@@ -27,7 +27,7 @@ public sealed class UINavigationBars : UIElement
             bars.Add(out postRaceTopBar);
             bars.Add(out bottomBar);
         }).With(out mBars);
-        ui.Add<UINavigationPanel>(out _).As(out menu);
+        ui.Add<UINavigationPanel>(out _).As(out menu).Hidden();
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
@@ -43,7 +43,6 @@ public sealed class UINavigationBars : UIElement
 
     public void OnStart()
     {
-        menu.SetActive(false);
         foreach (var opener in Node.Below<UINavBarMenuButton>()) opener.target = menu;
         foreach (var bar in AllBars) bar.SetActive(false);
         inputBlocker.SetActive(false);
