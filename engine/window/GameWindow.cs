@@ -175,13 +175,14 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (seconds != null || _waiting >= LogicFrame * 0.98f)
         {
             // A machine that cannot keep up gets longer frames, never a backlog.
-            var step = seconds ?? (_waiting > LogicFrame * 1.5f ? _waiting : LogicFrame);
+            var step = seconds ?? Math.Max(LogicFrame, passed);
             _waiting = Math.Max(0, _waiting - step);
             var start = Stopwatch.GetTimestamp();
             _world.Frame(step);
             LogicTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        _world.Clock.Blend = seconds != null ? 1 : Math.Clamp(_waiting / LogicFrame, 0, 1);
+        // The picture is one usual frame late, however long the last one was: else what moves would stop and leap.
+        _world.Clock.Blend = seconds != null ? 1 : Math.Clamp(1 - (LogicFrame - _waiting) / _world.Clock.RealDelta, 0, 1);
         _world.Canvases.AdvanceLooks(passed);
 
         if (Raylib.IsWindowMinimized())
