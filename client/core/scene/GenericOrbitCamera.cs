@@ -10,20 +10,23 @@ public class GenericOrbitCamera : Component
     /// <summary>The lowest and the highest pitch.</summary>
     public Vector2 pitchClamp = Vector2.One;
 
-    private Vector2 mAngle, mOrbitSpeed;
+    private Vector2 mAngle;
+
+    /// <summary>A second.</summary>
+    private Vector2 mOrbitSpeed;
 
     protected override void OnActivate() => (mAngle, mOrbitSpeed) = (new(defaultYaw, defaultPitch), default);
 
     protected override void OnFrame()
     {
-        if (Input.Drag != default && !Input.PointerOverUI) mOrbitSpeed = Input.Drag * orbitSpeedModifier;
+        if (Input.Drag != default && !Input.PointerOverUI) mOrbitSpeed = Input.Drag * orbitSpeedModifier / Clock.Delta;
     }
 
     protected override void OnLateFrame()
     {
-        mAngle.X += mOrbitSpeed.X;
+        mAngle.X += mOrbitSpeed.X * Clock.Delta;
         if (Math.Abs(mOrbitSpeed.X) < speedToEnableAutoOrbit) mAngle.X += autoOrbitSpeed * Clock.Delta;
-        mAngle.Y = SimMathf.Clamp(mAngle.Y - mOrbitSpeed.Y, pitchClamp.X, pitchClamp.Y);
+        mAngle.Y = SimMathf.Clamp(mAngle.Y - mOrbitSpeed.Y * Clock.Delta, pitchClamp.X, pitchClamp.Y);
 
         var pitched = Vector3.Transform(Vector3.UnitX, Quaternion.CreateFromAxisAngle(Vector3.UnitZ, mAngle.Y * SimMathf.Deg2Rad));
         var offset = Vector3.Transform(pitched, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;

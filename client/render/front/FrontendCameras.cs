@@ -20,8 +20,11 @@ public sealed class FrontendCamera : Component
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
-    private const float slowest = 0.2f;
-    private float mFieldOfView, mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
+    private const float slowest = 6;
+    private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
+
+    /// <summary>A second, or one long frame under the player's hand would send it flying.</summary>
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
     private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
@@ -37,7 +40,7 @@ public sealed class FrontendCamera : Component
     protected override void OnActivate()
     {
         (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
-        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -slowest : slowest);
         if (controlObjects)
         {
             mStartPoses.Clear();
@@ -59,11 +62,11 @@ public sealed class FrontendCamera : Component
         if (!playerControlled) return;
         if (Input.Drag != default && (allowDragWhenTouchingUI || !Input.PointerOverUI))
         {
-            if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height);
+            if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
             mTurnTime = 0;
-            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f));
+            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
         }
-        mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f * Clock.SmoothDelta;
+        mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f;
     }
 
     protected override void OnLateFrame()
@@ -71,7 +74,7 @@ public sealed class FrontendCamera : Component
         if (mState == State.Inactive) return;
         var delta = Clock.SmoothDelta;
         if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
-        else if (mTurned >= mTurnTime) mYaw += playerControlled ? mOrbitSpeed : speed * Clock.Delta;
+        else if (mTurned >= mTurnTime) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
         if (mTurned < mTurnTime)
         {
             var before = Eased(mTurned / mTurnTime);
@@ -80,8 +83,8 @@ public sealed class FrontendCamera : Component
         }
         if (playerControlled)
         {
-            pitch = Math.Clamp(pitch + mPitchSpeed, minPitch, maxPitch);
-            mCurrentZoom = Math.Clamp(mCurrentZoom + mZoomSpeed, minZoom, maxZoom);
+            pitch = Math.Clamp(pitch + mPitchSpeed * Clock.Delta, minPitch, maxPitch);
+            mCurrentZoom = Math.Clamp(mCurrentZoom + mZoomSpeed * delta, minZoom, maxZoom);
         }
         Place();
 
