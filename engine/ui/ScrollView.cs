@@ -174,7 +174,19 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnDragEnd(PointerEvent pointer)
     {
         _dragging = false;
+        // On a slow machine a flick is over within a frame or two: this one counts, too, unless the hand was slower at last.
+        var before = _velocity;
+        Measure();
         if (!Inertia) _velocity = default;
+        else if (before.LengthSquared() > _velocity.LengthSquared()) _velocity = before;
+    }
+
+    /// <summary>Smoothed, so that the last slow millimetre does not swallow a flick.</summary>
+    private void Measure()
+    {
+        var seconds = Math.Max(Clock.RealDelta, 1e-4f);
+        _velocity = Vector2.Lerp(_velocity, new Vector2(-_dragged.X, _dragged.Y) / seconds, 1 - MathF.Pow(0.5f, seconds * 30));
+        _dragged = default;
     }
 
     protected internal override void OnDeactivate()
@@ -197,12 +209,7 @@ public sealed class ScrollView : PointerTarget
         var range = Range;
         var at = Offset;
         var to = at;
-        if (_dragging)
-        {
-            // Smoothed, so that the last slow millimetre does not swallow a flick.
-            _velocity = Vector2.Lerp(_velocity, new Vector2(-_dragged.X, _dragged.Y) / seconds, 0.5f);
-            _dragged = default;
-        }
+        if (_dragging) Measure();
         else
         {
             if (_velocity != default)
