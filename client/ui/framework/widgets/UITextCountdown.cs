@@ -8,6 +8,7 @@ public class UITextCountdown : Component
     public TextUpdateRate updateRate;
     public bool isFinished;
     private double mTimer;
+    private int mLastSecond = -1;
 
     public void Set(DateTime target, TextUpdateRate rate)
     {
@@ -17,9 +18,9 @@ public class UITextCountdown : Component
 
     protected override void OnFrame()
     {
-        if (Clock.Time <= mTimer) return;
+        if (updateRate == TextUpdateRate.Minutes ? Clock.Time <= mTimer : !(targetTime - Services.Current.Clock.UtcNow).IsNewSecond(ref mLastSecond)) return;
         Write();
-        mTimer = Clock.Time + (updateRate == TextUpdateRate.Minutes ? 60 : 1);
+        mTimer = Clock.Time + 60;
         if (Services.Current.Clock.UtcNow >= targetTime) isFinished = true;
     }
 
