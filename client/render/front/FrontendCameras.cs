@@ -78,7 +78,7 @@ public sealed class FrontendCamera : Component
         if (mTurned < mTurnTime)
         {
             var before = Eased(mTurned / mTurnTime);
-            mTurned = Math.Min(mTurned + Clock.Delta, mTurnTime);
+            mTurned = Math.Min(mTurned + delta, mTurnTime);
             mYaw += mTurn * (Eased(mTurned / mTurnTime) - before);
         }
         if (playerControlled)

@@ -101,14 +101,14 @@ public sealed partial class FrontendCarDisplay
     private void UpdateMoments()
     {
         ChangeWhenPainted();
-        if (mReveal < darkTime + lightTime) mReveal += Clock.Delta;
+        if (mReveal < darkTime + lightTime) mReveal += Clock.SmoothDelta;
         if (mRail.Node.ActiveSelf)
         {
-            mRide += Clock.Delta;
+            mRide += Clock.SmoothDelta;
             Ride();
         }
         if (mBand >= 1) return;
-        mBand = Math.Min(1, mBand + Clock.Delta / bandTime);
+        mBand = Math.Min(1, mBand + Clock.SmoothDelta / bandTime);
         if (mBand >= 1) mLastPicture = null;
         ShowBand();
     }
