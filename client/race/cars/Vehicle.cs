@@ -27,6 +27,7 @@ public abstract class Vehicle
     protected VisualVehicle? mVisualVehicle;
     protected VisualVehicleManager? mVisualVehicleManager;
     private readonly Vector3[] mQueuedPositions = new Vector3[Samples], mQueuedDirections = new Vector3[Samples];
+    private readonly float[] mQueuedSeconds = new float[Samples];
     private int mNextQueuedPositionIndex, mNextQueuedDirectionsIndex;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
@@ -91,19 +92,30 @@ public abstract class Vehicle
         ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
         if (Vector3.Dot(sample - beyond, beyond - mQueuedPositions[(mNextQueuedPositionIndex + Samples - 2) % Samples]) < 0) beyond = sample;
         mQueuedPositions[mNextQueuedPositionIndex] = sample;
+        mQueuedSeconds[mNextQueuedPositionIndex] = GameTimer.deltaTime;
         mNextQueuedPositionIndex = (mNextQueuedPositionIndex + 1) % Samples;
 
         // From the newest back to the oldest.
         Span<Vector3> way = stackalloc Vector3[Samples];
+        Span<float> took = stackalloc float[Samples];
         var count = 0;
         for (var i = 1; i <= Samples; i++)
         {
-            var known = mQueuedPositions[(mNextQueuedPositionIndex + Samples - i) % Samples];
-            if (known != Vector3.Zero) way[count++] = known;
+            var at = (mNextQueuedPositionIndex + Samples - i) % Samples;
+            if (mQueuedPositions[at] != Vector3.Zero) (way[count], took[count++]) = (mQueuedPositions[at], mQueuedSeconds[at]);
         }
-        var (length, sum) = (0f, 0f);
-        for (var i = 1; i < count; i++) sum += length += Vector3.Distance(way[i - 1], way[i]);
-        var back = sum / Math.Max(1, count);
+        // Over the same time whatever the frames took: else a car would go as far in a short one as in a long one.
+        const float longest = 0.3f;
+        var (length, sum, time) = (0f, 0f, 0f);
+        for (var i = 1; i < count && time < longest; i++)
+        {
+            var seconds = Math.Min(took[i - 1], longest - time);
+            var step = Vector3.Distance(way[i - 1], way[i]) * seconds / took[i - 1];
+            sum += (length + step / 2) * seconds;
+            length += step;
+            time += seconds;
+        }
+        var back = time > 0 ? sum / time : 0;
         for (var i = 1; i < count; i++)
         {
             var step = Vector3.Distance(way[i - 1], way[i]);
