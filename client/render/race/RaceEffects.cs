@@ -65,10 +65,13 @@ public sealed class RaceEffects : Component
         // How hard this car brakes, and a moment longer.
         float SmokeOf(Transform place, Vector3 at, float speed)
         {
-            const float hard = 2.3f, fading = 0.86f;
+            const float hard = 2.3f, fading = 0.86f, settles = 0.3f;
+            var frames = Clock.SmoothDelta * 30;
             var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
             _way = Vector3.DistanceSquared(from, at) < 900 ? at - from : default;
-            smoke = Math.Max(smoke * fading, speed > 14 ? Math.Clamp((before - speed - hard) / hard, 0, 1) : 0);
+            // Where frames are uneven speeds are, too: that is no braking.
+            speed = float.Lerp(before, speed, 1 - MathF.Pow(1 - settles, frames));
+            smoke = Math.Max(smoke * MathF.Pow(fading, frames), speed > 14 ? Math.Clamp(((before - speed) / frames - hard) / hard, 0, 1) : 0);
             _last[place] = (speed, smoke, at);
             return smoke;
         }
