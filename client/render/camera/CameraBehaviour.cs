@@ -65,21 +65,24 @@ public abstract class CameraBehaviour : Component
     public static float FitToWindow(float fov, Camera lens) =>
         360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
 
-    /// <summary>Radians that a drag turns the camera, whatever the size of the window.</summary>
-    protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f);
-    protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height;
+    /// <summary>What a camera takes of its way in this frame, where it takes so much of it in a usual one.</summary>
+    public static float Share(float usual) => 1 - MathF.Pow(1 - usual, Clock.SmoothDelta * 30);
+
+    /// <summary>Radians a second by which a drag turns the camera, whatever the size of the window.</summary>
+    protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
+    protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
     /// <summary>The wheel and two fingers; positive leads away from the target.</summary>
-    protected static float Pinch => -Input.Pinch * 0.5f + (Input.Held(Key.PageDown) ? 8 : 0) - (Input.Held(Key.PageUp) ? 8 : 0);
+    protected static float Pinch => -Input.Pinch * 0.5f + 240 * Clock.SmoothDelta * ((Input.Held(Key.PageDown) ? 1 : 0) - (Input.Held(Key.PageUp) ? 1 : 0));
 
     /// <summary>The arrow keys turn the camera like a slow drag.</summary>
     protected static Vector2 Drag
     {
         get
         {
-            const float speed = 9;
+            const float speed = 270;
             if (Input.Focus != null) return Input.Drag;
-            return Input.Drag + speed * new Vector2(
+            return Input.Drag + speed * Clock.Delta * new Vector2(
                 (Input.Held(Key.Left) ? 1 : 0) - (Input.Held(Key.Right) ? 1 : 0), (Input.Held(Key.Up) ? -1 : 0) + (Input.Held(Key.Down) ? 1 : 0));
         }
     }

@@ -78,7 +78,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (mCurrentLookBias != LookBias.None) return;
         SkipShow();
         // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
-        mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * mCurrentZoom * 0.0025f;
+        mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
 
@@ -86,9 +86,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (IsOpening() || IsAtFinish()) return;
         var delta = Clock.SmoothDelta;
-        mCurrentPitch += mPitchSpeed;
-        mCurrentZoom += mZoomSpeed;
-        mCurrentAngle += mOrbitSpeed;
+        mCurrentPitch += mPitchSpeed * Clock.Delta;
+        mCurrentZoom += mZoomSpeed * delta;
+        mCurrentAngle += mOrbitSpeed * Clock.Delta;
         FrameFight(delta);
         mOrbitSpeed *= 1 - 3 * delta;
         mPitchSpeed *= 1 - 10 * delta;

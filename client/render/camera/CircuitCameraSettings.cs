@@ -177,6 +177,6 @@ public sealed class TrackTour : Component
         var (from, to) = (Track.Along(_way - 90, aside, height), Track.Along(_way + 110, 0, 0));
         Node.Transform.Position = from;
         var wanted = Angles.Look(to - from);
-        Node.Transform.Rotation = _way == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, 0.06f);
+        Node.Transform.Rotation = _way == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, CameraBehaviour.Share(0.06f));
     }
 }

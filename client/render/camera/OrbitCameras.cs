@@ -5,8 +5,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
 {
     public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;
 
-    /// <summary>Radians a frame, seconds until it starts by itself, seconds until it is at full speed.</summary>
-    public float autoRotationSpeed = 0.001f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
+    /// <summary>Radians a second, seconds until it starts by itself, seconds until it is at full speed.</summary>
+    public float autoRotationSpeed = 0.03f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
     public float zoomSpeedModifier = 10;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f;
@@ -48,7 +48,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     protected override void OnFrame()
     {
-        const float still = 1e-4f;
+        const float still = 3e-3f;
         if (Drag != default) OnDragging(Drag);
         if (Pinch != 0) OnPinch(Pinch);
         if (IsSessionActive) return;
@@ -67,7 +67,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     public void OnPinch(float inPinch)
     {
-        mZoomSpeed += inPinch * zoomSpeedModifier * Clock.SmoothDelta * mRadius * 1e-4f;
+        mZoomSpeed += inPinch * zoomSpeedModifier * mRadius * 1e-4f;
         if (inPinch < 0 && mCurrentZoomScaling == minZoom)
             App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.CarLock);
     }
@@ -76,9 +76,9 @@ public class DioramaCameraBehaviour : CameraBehaviour
     {
         if (!initialized) return;
         var delta = Clock.SmoothDelta;
-        if (maxZoom != minZoom && mRadius > 0) mCurrentZoomScaling += mZoomSpeed / (mRadius * (maxZoom - minZoom));
-        mCurrentTheta += mOrbitSpeed;
-        mCurrentPhiAdditionDegrees += mPitchSpeed;
+        if (maxZoom != minZoom && mRadius > 0) mCurrentZoomScaling += mZoomSpeed * delta / (mRadius * (maxZoom - minZoom));
+        mCurrentTheta += mOrbitSpeed * Clock.Delta;
+        mCurrentPhiAdditionDegrees += mPitchSpeed * Clock.Delta;
         mOrbitSpeed *= 1 - 3 * delta;
         mZoomSpeed *= 1 - 3 * delta;
         mPitchSpeed *= 1 - 10 * delta;

@@ -255,8 +255,9 @@ public sealed class SessionCameraController : Component
             if (mVehicle != null) UpdateDampening();
             if (IsFollowing)
             {
-                rotation = Quaternion.Slerp(transform.Rotation, rotation, mCameraDampening);
-                position = Vector3.Lerp(from, position, Math.Clamp(mCameraDampening, 0, 1));
+                var share = CameraBehaviour.Share(Math.Clamp(mCameraDampening, 0, 1));
+                rotation = Quaternion.Slerp(transform.Rotation, rotation, share);
+                position = Vector3.Lerp(from, position, share);
             }
         }
         (mCamera.FieldOfView, mCamera.Shift) = (fov, shift);
@@ -276,7 +277,7 @@ public sealed class SessionCameraController : Component
     {
         const float pace = 0.15f;
         var aside = target != null && mVehicle?.visualVehicle is { } car ? car.Node.Transform.Right * car.aside : default;
-        mAside = target == mFocusNode ? Vector3.Lerp(mAside, aside, pace) : aside;
+        mAside = target == mFocusNode ? Vector3.Lerp(mAside, aside, CameraBehaviour.Share(pace)) : aside;
     }
 
     /// <summary>
@@ -310,11 +311,11 @@ public sealed class SessionCameraController : Component
     /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>
     private void UpdateDampening()
     {
-        const float still = 1e-5f, lag = 0.1f;
+        const float still = 3e-4f, lag = 0.1f;
         if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > still)
             mCameraDampening = 1;
         else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
-            mCameraDampening = float.Lerp(mCameraDampening, lag, 0.02f);
-        else mCameraDampening = float.Lerp(mCameraDampening, 1, 0.005f);
+            mCameraDampening = float.Lerp(mCameraDampening, lag, CameraBehaviour.Share(0.02f));
+        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.Share(0.005f));
     }
 }
