@@ -13,7 +13,7 @@ public sealed class AvoidanceCollider
 
     /// <summary>From the middle of the pit lane, as far as the people at its wall and before the boxes leave room.</summary>
     private const float towardsWall = 1.1f, towardsBoxes = 1.3f;
-    private const float mostAFrame = 0.6f, leastAFrame = 0.03f, steepest = 0.6f, comesBack = 0.94f;
+    private const float fastest = 27, slowest = 1.8f, steepest = 0.6f, comesBack = 0.94f;
     private const int rounds = 6, roundsWhenSlow = 2;
 
     public float radius { get; private set; } = mDefaultAvoidanceColliderRadius;
@@ -38,7 +38,7 @@ public sealed class AvoidanceCollider
         for (var i = 0; i < cars.Count; i++)
         {
             // Whoever hardly rolls can't leap aside.
-            var most = Math.Min(mostAFrame, leastAFrame + steepest * cars[i].shownSpeed * Clock.Delta);
+            var most = Math.Min(fastest, slowest + steepest * cars[i].shownSpeed) * Clock.Delta;
             aside[i] = Math.Clamp(aside[i], cars[i].aside - most, cars[i].aside + most);
         }
     }
