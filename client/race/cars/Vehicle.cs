@@ -14,6 +14,9 @@ public abstract class Vehicle
     /// <summary>Over so many samples the steps of the simulation become one motion.</summary>
     private const int Samples = 10;
 
+    /// <summary>Seconds over which a car's places are evened out.</summary>
+    private const float Longest = 0.3f;
+
     public int id;
     public string name = "";
     public float speed;
@@ -75,7 +78,7 @@ public abstract class Vehicle
         if (mVisualVehicle == null) return;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var ahead = new Vector3(sin, 0, cos);
-        if (!IsOnline) ahead = Smooth(mQueuedDirections, ref mNextQueuedDirectionsIndex, ahead);
+        if (!IsOnline) ahead = Smooth(ahead);
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
 
@@ -105,11 +108,10 @@ public abstract class Vehicle
             if (mQueuedPositions[at] != Vector3.Zero) (way[count], took[count++]) = (mQueuedPositions[at], mQueuedSeconds[at]);
         }
         // Over the same time whatever the frames took: else a car would go as far in a short one as in a long one.
-        const float longest = 0.3f;
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < count && time < longest; i++)
+        for (var i = 1; i < count && time < Longest; i++)
         {
-            var seconds = Math.Min(took[i - 1], longest - time);
+            var seconds = Math.Min(took[i - 1], Longest - time);
             var step = Vector3.Distance(way[i - 1], way[i]) * seconds / took[i - 1];
             sum += (length + step / 2) * seconds;
             length += step;
@@ -132,14 +134,22 @@ public abstract class Vehicle
     private static Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t) =>
         b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2);
 
-    private static Vector3 Smooth(Vector3[] ring, ref int next, Vector3 sample)
+    /// <summary>Over the same time as its place: else its nose would come round a corner later than the car.</summary>
+    private Vector3 Smooth(Vector3 sample)
     {
         // On the grid it has stood like that for long: else the next few samples would turn it, and the camera behind it, at once.
-        if (ring[next] == Vector3.Zero) Array.Fill(ring, sample);
-        ring[next] = sample;
-        next = (next + 1) % ring.Length;
-        var sum = Vector3.Zero;
-        foreach (var known in ring) sum += known;
+        if (mQueuedDirections[mNextQueuedDirectionsIndex] == Vector3.Zero) Array.Fill(mQueuedDirections, sample);
+        mQueuedDirections[mNextQueuedDirectionsIndex] = sample;
+        mNextQueuedDirectionsIndex = (mNextQueuedDirectionsIndex + 1) % Samples;
+        var (sum, time) = (Vector3.Zero, 0f);
+        for (var i = 1; i < Samples && time < Longest; i++)
+        {
+            var seconds = Math.Min(mQueuedSeconds[(mNextQueuedPositionIndex + Samples - i) % Samples], Longest - time);
+            var newer = mQueuedDirections[(mNextQueuedDirectionsIndex + Samples - i) % Samples];
+            var older = mQueuedDirections[(mNextQueuedDirectionsIndex + Samples - i - 1) % Samples];
+            sum += (newer + older) * seconds;
+            time += seconds;
+        }
         return sum;
     }
 }
