@@ -30,7 +30,9 @@ public abstract class PageIntroduction : FullScreenTooltip
         animator.Add(Comes, new Motion(ComesIn, (node, t) =>
         {
             node.Rect.Fade = Math.Min(1, t * 8);
-            for (var i = 0; i < read.Count; i++) read[i].Rect.Fade = Math.Clamp(t * (read.Count + 1) - i - 1, 0, 1);
+            // Those of the next stages are there when the list comes to them.
+            var first = Math.Min(read.Count, Together);
+            for (var i = 0; i < first; i++) read[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(GoesIn, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
