@@ -98,7 +98,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        (mFinishing, mLooksAwayFromFinishOf, mFollowed) = (null, null, null);
+        // The next race would begin with a flight away from this one's finish.
+        (mFinishing, mLooksAwayFromFinishOf, mFollowed, lookAt) = (null, null, null, null);
         mFight.Forget();
     }
 
