@@ -18,7 +18,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mKept, mFromMiddle, mWay, mHeading, mLean;
+    private float mKept, mFromMiddle, mWay, mDrift, mHeading, mLean;
     private Vector3 mPlaced;
     private int mVehicleID;
     private Compound? mCompound;
@@ -90,6 +90,7 @@ public sealed class VisualVehicle : Component
 
     public void OnUpdate()
     {
+        const float quick = 40;
         var scale = Controller?.type == SessionCameraController.Behaviour.Static ? mCarScaling.maxScale : mCarScaling.minScale;
         if (MathF.Abs(scale - mCurrentScale) > 1e-4f)
         {
@@ -104,6 +105,8 @@ public sealed class VisualVehicle : Component
         if (way > 30) way = 0;
         mWay = way;
         shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
+        // Its heading is that of the racing line, and beside that it goes another way. In its box it has to stand straight.
+        mDrift = way > 0 ? Vector3.Dot(place - mLastPlace, Node.Transform.Right) * Math.Min(1, shownSpeed / quick) : 0;
         mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
         (mLastPlace, mLastForward) = (place, forward);
         if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
@@ -138,13 +141,13 @@ public sealed class VisualVehicle : Component
 
     public void MoveAside(float wanted)
     {
-        Steer(wanted - aside);
+        Steer(wanted - aside + mDrift);
         aside = wanted;
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
         if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, 0);
     }
 
-    /// <summary>A car points where it goes when it makes room for others, and turns only as far as it rolls.</summary>
+    /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>
     private void Steer(float sideways)
     {
         const float tightest = 4.5f, mostLean = 0.3f, pace = 0.2f;
