@@ -84,7 +84,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void MoveCamera()
     {
-        if (IsOpening() || IsAtFinish()) return;
+        if (IsOpening() || IsAtGarage() || IsAtFinish()) return;
         var delta = Clock.SmoothDelta;
         mCurrentPitch += mPitchSpeed * Clock.Delta;
         mCurrentZoom += mZoomSpeed * delta;
@@ -198,6 +198,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
                     if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
                     break;
                 }
+        return true;
+    }
+
+    /// <summary>The camera stays in the pit lane and looks after a car that drives into its garage: behind it there would be nothing but walls.</summary>
+    private bool IsAtGarage()
+    {
+        if (mCameraController.vehicle is not RacingVehicle { visualVehicle: not null, vehicleData.isRetired: true, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit }
+            || Game.instance.sessionManager.circuit?.road is not { } road) return false;
+        var target = GetTargetPosition();
+        if (road.Distance(new(target.X, target.Z), out _) < PitLane.BoxOffset) return false;
+        lookAt = target;
+        mPosition = mCameraController.Node.Transform.Position;
+        mRotation = Angles.Look(lookAt.Value - mPosition);
         return true;
     }
 
