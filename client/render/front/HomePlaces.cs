@@ -34,8 +34,8 @@ internal sealed class HomePlaces(Node parent)
         Mirrors = true,
     };
 
+    private readonly Dictionary<BackdropType, Node> _places = [];
     private Node? _place;
-    private (BackdropType Type, SKColor Team) _shown;
     private SKColor _team;
 
     public static Atmosphere LightOf(BackdropType type) => type switch
@@ -50,20 +50,28 @@ internal sealed class HomePlaces(Node parent)
 
     public void Hide() => _place?.SetActive(false);
 
+    private void Clear()
+    {
+        foreach (var place in _places.Values)
+        {
+            CircuitResources.Free(place);
+            place.Destroy();
+        }
+        _places.Clear();
+    }
+
+    /// <summary>Pages lead to and fro between the factory and where the team races: each place is built once.</summary>
     public void Show(BackdropType type, SKColor team)
     {
-        if (_place != null && _shown == (type, team))
+        Hide();
+        if (_team != team) Clear();
+        _team = team;
+        if (_places.TryGetValue(type, out _place))
         {
             _place.SetActive(true);
             return;
         }
-        if (_place != null)
-        {
-            CircuitResources.Free(_place);
-            _place.Destroy();
-        }
-        (_shown, _team) = ((type, team), team);
-        _place = new Node($"{type}", parent);
+        _places[type] = _place = new Node($"{type}", parent);
         _place.Transform.LocalEulerAngles = new(0, Ahead, 0);
         Ground(type switch
         {
