@@ -56,6 +56,7 @@ public sealed class BenchCommand : ICommand
     {
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
+        ["--bench-motion", .. var words] => MotionBenchmark.Run(words, options.SeedOr(1)),
         ["--bench-memory", .. var circuits] => RaceMemory.Run(circuits),
         _ => null,
     };

@@ -49,7 +49,8 @@ public sealed class Options
 
     public int Width => _game.Width;
     public int Height => _game.Height;
-    public int Seed => _game.Seed ?? Environment.TickCount;
+    public int Seed => SeedOr(Environment.TickCount);
+    public int SeedOr(int usual) => _game.Seed ?? usual;
     public TimeSpan ClockAhead => _game.ClockAhead;
 
     /// <summary>Whether the player says how large the window is.</summary>

@@ -485,7 +485,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>What race control does once in four races, for those who can't wait for it.</summary>
-    private static void Wave(RaceFlag flag)
+    internal static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
         if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is on that is driven on this machine.");

@@ -136,6 +136,9 @@ public sealed class Camera : Component
 
     internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
 
+    /// <summary>From where the picture that is due is seen. Whoever asks does so for each picture.</summary>
+    public (Vector3 Position, Quaternion Rotation) Shown => Smoothed(Node.Transform.Position, Node.Transform.Rotation);
+
     /// <summary>Between the last two logic frames; a cut to another place is not smoothed.</summary>
     private (Vector3, Quaternion) Smoothed(Vector3 position, Quaternion rotation)
     {

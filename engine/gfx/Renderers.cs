@@ -27,6 +27,9 @@ public sealed class MeshRenderer : Component
     protected internal override void OnActivate() => World.Current.Stage.Renderers.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
 
+    /// <summary>Where the picture that is due shows it. Whoever asks does so for each picture.</summary>
+    public Matrix4x4 Shown => Place(World.Current.Clock);
+
     /// <summary>
     /// Between the last two logic frames. Things that spin fast, like wheels, only move: half a turn has no middle.
     /// </summary>

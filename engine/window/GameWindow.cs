@@ -15,7 +15,6 @@ public sealed class NoDisplayException(string message) : Exception(message);
 /// </summary>
 public sealed unsafe class GameWindow : IDisposable, IInputDevice
 {
-    private const float LogicFrame = 1 / 30f;
     private const int MostFrames = 60, MostBehind = 30;
 
     private const string HowToGetOne =
@@ -30,7 +29,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
     private TimeSpan? _lastAwake;
     private long _lastStep = Stopwatch.GetTimestamp();
-    private float _waiting, _beat = 1f / MostFrames;
+    private float _beat = 1f / MostFrames;
+    private PicturePace _pace;
     private int _steps;
     private volatile bool _asked;
     private bool _isDown;
@@ -171,25 +171,20 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var real = (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
         var passed = seconds ?? real;
         _lastStep = now;
-        _waiting += passed;
-        if (seconds != null || _waiting >= LogicFrame * 0.98f)
+        if ((seconds ?? _pace.Pass(passed)) is { } step)
         {
-            // A machine that cannot keep up gets longer frames, never a backlog.
-            var step = seconds ?? Math.Max(LogicFrame, passed);
-            _waiting = Math.Max(0, _waiting - step);
             var start = Stopwatch.GetTimestamp();
             _world.Frame(step);
             LogicTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        // The picture is one usual frame late, however long the last one was: else what moves would stop and leap.
-        _world.Clock.Blend = seconds != null ? 1 : Math.Clamp(1 - (LogicFrame - _waiting) / _world.Clock.RealDelta, 0, 1);
+        _world.Clock.Blend = seconds != null ? 1 : _pace.Blend(_world.Clock.RealDelta);
         _world.Canvases.AdvanceLooks(passed);
 
         if (Raylib.IsWindowMinimized())
         {
             Raylib.BeginDrawing();
             Raylib.EndDrawing();
-            Raylib.WaitTime(LogicFrame / 2);
+            Raylib.WaitTime(PicturePace.LogicFrame / 2);
             return;
         }
         if (seconds == null && IsStill())

@@ -1,0 +1,92 @@
+using System.Numerics;
+
+/// <summary>How the camera of a race is seen to move, from one picture to the next.</summary>
+public sealed class CameraMotion
+{
+    private readonly List<MeshRenderer> _walls;
+    private readonly Queue<(double Time, float Yaw)> _lastSecond = [];
+    private Vector3 _at, _car;
+    private Quaternion _turn;
+    private object? _shot;
+    private float _yaw, _swing;
+    private double _swung;
+
+    public CameraMotion(CircuitScene circuit) =>
+        _walls = [.. circuit.visual!.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null)];
+
+    /// <summary>Degrees since the last picture.</summary>
+    public float Turn { get; private set; }
+
+    /// <summary>Degrees within the last second.</summary>
+    public float TurnInSecond { get; private set; }
+
+    /// <summary>Degrees a second by which it turns and, at once, turns back.</summary>
+    public float Twitch { get; private set; }
+
+    /// <summary>Metres by which it came nearer to its car, or farther, since the last picture.</summary>
+    public float Jump { get; private set; }
+    public bool IsCarInPicture { get; private set; }
+    public bool IsCarHidden { get; private set; }
+
+    /// <returns>Whether it goes on in the shot that it was in, and that is about a car.</returns>
+    public bool Look(float seconds, double time)
+    {
+        const float seen = 8;
+        const double atOnce = 0.12;
+        var controller = SessionCameraController.instance;
+        if (controller is not { type: SessionCameraController.Behaviour.CarLock, vehicle.visualVehicle: { } car }) return false;
+        var behaviour = controller.GetBehaviour(controller.type);
+        var shot = (car, behaviour.lookAt != null);
+        var (camera, ((at, turn), place)) = (controller.GetCamera(), (controller.GetCamera().Shown, car.Node.Below<MeshRenderer>().First().Shown.Translation));
+        var ahead = Vector3.Transform(Vector3.UnitZ, turn);
+        var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
+        var goesOn = shot.Equals(_shot) && behaviour.lookAt == null;
+        if (!goesOn) (_swing, _yaw) = (0, yaw);
+        if (!goesOn) _lastSecond.Clear();
+
+        Turn = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(turn, _turn)), 0, 1)) * 180 / MathF.PI;
+        Jump = (at - _at - (place - _car)).Length();
+        var swing = MathF.IEEERemainder(yaw - _yaw, 360) / seconds;
+        Twitch = swing * _swing < 0 && time - _swung < atOnce ? Math.Min(MathF.Abs(swing), MathF.Abs(_swing)) : 0;
+        if (MathF.Abs(swing) > seen) (_swing, _swung) = (swing, time);
+        else Twitch = 0;
+        while (_lastSecond.TryPeek(out var oldest) && time - oldest.Time > 1) _lastSecond.Dequeue();
+        TurnInSecond = _lastSecond.Count == 0 ? 0 : _lastSecond.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
+        _lastSecond.Enqueue((time, yaw));
+        IsCarInPicture = camera.ToViewport(car.shownAt) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
+        IsCarHidden = IsBehindWall(place with { Y = 0.9f }, at);
+        (_at, _car, _turn, _yaw, _shot) = (at, place, turn, yaw, shot);
+        return goesOn;
+    }
+
+    private bool IsBehindWall(Vector3 from, Vector3 to)
+    {
+        var way = to - from;
+        foreach (var wall in _walls)
+        {
+            var mesh = wall.Mesh!;
+            var off = mesh.Centre - from;
+            if ((off - way * Math.Clamp(Vector3.Dot(off, way) / way.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
+            var corners = mesh.Vertices;
+            var order = mesh.Indices;
+            for (var i = 0; i < order.Length; i += 3)
+                if (Meets(from, way, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
+        }
+        return false;
+    }
+
+    /// <summary>Whether a way goes through a triangle.</summary>
+    private static bool Meets(Vector3 from, Vector3 way, Vector3 a, Vector3 b, Vector3 c)
+    {
+        var (one, other) = (b - a, c - a);
+        var across = Vector3.Cross(way, other);
+        var size = Vector3.Dot(one, across);
+        if (MathF.Abs(size) < 1e-9f) return false;
+        var off = from - a;
+        var u = Vector3.Dot(off, across) / size;
+        if (u is < 0 or > 1) return false;
+        var up = Vector3.Cross(off, one);
+        var v = Vector3.Dot(way, up) / size;
+        return v >= 0 && u + v <= 1 && Vector3.Dot(other, up) / size is > 0 and < 1;
+    }
+}

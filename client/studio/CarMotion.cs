@@ -1,0 +1,100 @@
+using System.Numerics;
+
+/// <summary>How a car of a race is seen to move, from one picture to the next.</summary>
+public sealed class CarMotion(VisualVehicle car)
+{
+    private readonly MeshRenderer _body = car.Node.Below<MeshRenderer>().First();
+    private Vector2 _half, _velocity;
+    private float _sway;
+    private double _swayed;
+    private int _pictures;
+
+    public VisualVehicle Car => car;
+    public Vector2 At { get; private set; }
+    public Vector2 Nose { get; private set; }
+    public bool IsInPits => car.vehicle.pathController.currentPathType != PathController.PathType.Track;
+
+    /// <summary>Metres a second, and what it was in the picture before.</summary>
+    public float Speed { get; private set; }
+
+    /// <summary>Since the last picture.</summary>
+    public Vector2 Way { get; private set; }
+
+    /// <summary>Radians since then.</summary>
+    public float Turn { get; private set; }
+
+    /// <summary>Metres a second by which it goes faster than in the last picture.</summary>
+    public float Gain { get; private set; }
+
+    /// <summary>Metres by which it is farther from where it would have come than any car can steer, brake or accelerate.</summary>
+    public float Leap { get; private set; }
+
+    /// <summary>Metres by which it goes to one side and, at once, back to the other.</summary>
+    public float Twitch { get; private set; }
+
+    /// <summary>Radians between its nose and its way.</summary>
+    public float Slide => Way == default ? 0 : MathF.Abs(Angle(Nose, Way));
+
+    /// <returns>Whether it can be told how it moves.</returns>
+    public bool Look(float seconds, double time)
+    {
+        if (!car.IsSeen)
+        {
+            _pictures = 0;
+            return false;
+        }
+        var (shown, mesh) = (_body.Shown, _body.Levels![0].Mesh);
+        var (nose, centre) = (new Vector2(shown.M31, shown.M33), Vector3.Transform(mesh.Centre, shown));
+        _half = new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2 * nose.Length();
+        nose = Vector2.Normalize(nose);
+        var at = new Vector2(centre.X, centre.Z);
+        Way = at - At;
+        Turn = Angle(Nose, nose);
+        (At, Nose) = (at, nose);
+        var velocity = Way / seconds;
+        (Gain, Leap, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
+        Sway(velocity, Math.Max(seconds, Clock.RealDelta), time);
+        _velocity = velocity;
+        return ++_pictures > 3;
+    }
+
+    /// <param name="frame">Seconds over which its velocity has changed.</param>
+    private void Sway(Vector2 velocity, float frame, double time)
+    {
+        const float seen = 0.1f;
+        const double atOnce = 0.12;
+        Twitch = 0;
+        if (_velocity == default) return;
+        var ahead = Vector2.Normalize(_velocity);
+        var sway = (velocity.X * ahead.Y - velocity.Y * ahead.X) * frame;
+        if (MathF.Abs(sway) < seen) return;
+        if (sway * _sway < 0 && time - _swayed < atOnce) Twitch = Math.Min(MathF.Abs(sway), MathF.Abs(_sway));
+        (_sway, _swayed) = (sway, time);
+    }
+
+    private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
+
+    /// <summary>How deep the outlines of two cars are in each other, in metres; none below 0.</summary>
+    public static float Overlap(CarMotion one, CarMotion other)
+    {
+        var between = other.At - one.At;
+        if (between.LengthSquared() > 100) return -1;
+        var least = float.MaxValue;
+        foreach (var car in (ReadOnlySpan<CarMotion>)[one, other])
+            foreach (var axis in (ReadOnlySpan<Vector2>)[car.Nose, new(car.Nose.Y, -car.Nose.X)])
+                least = Math.Min(least, one.Reach(axis) + other.Reach(axis) - MathF.Abs(Vector2.Dot(between, axis)));
+        return least;
+    }
+
+    private float Reach(Vector2 axis) => _half.Y * MathF.Abs(Vector2.Dot(axis, Nose)) + _half.X * MathF.Abs(Vector2.Dot(axis, new(Nose.Y, -Nose.X)));
+
+    /// <summary>How far its outer side is over the edge of the road, in metres. Where the pit lane comes and goes there is none.</summary>
+    public float BesideRoad(TrackProfile road)
+    {
+        if (IsInPits) return 0;
+        var away = road.Distance(At, out var nearest);
+        if (nearest < 0) return away;
+        var off = Vector2.Dot(At - road.Middle[nearest], road.Right[nearest]);
+        return off * road.Venue.Pits.Sign > 0 && road.PitLaneAt(nearest) != null ? 0 : MathF.Abs(off) + _half.X - TrackProfile.HalfRoad;
+    }
+}

@@ -1,0 +1,110 @@
+using System.Reflection;
+using Career;
+
+/// <summary>How things move in whole races, as they would be seen: nothing is drawn, and nobody waits.</summary>
+public sealed class MotionBenchmark
+{
+    private const int Laps = 6;
+
+    private sealed record Kind(bool IsMatch, bool IsWet, string Pace, string Circuit, int Seed);
+
+    /// <summary>As a machine draws them that has other work, too.</summary>
+    private const string Uneven = "uneven";
+
+    private static readonly string[] Paces = ["60", "20", Uneven];
+
+    /// <param name="words">"alone" or "match", "dry" or "wet", pictures a second or "uneven", and circuits for races alone; everything where nothing is named.</param>
+    /// <returns>0 when every figure keeps its limit.</returns>
+    public static int Run(List<string> words, int seed)
+    {
+        var (kinds, skies, paces) = (Take("alone", "match"), Take("dry", "wet"), Take(Paces));
+        var isGood = true;
+        foreach (var circuit in words.Count > 0 ? words : ["7"])
+            foreach (var (kind, sky, pace) in from kind in kinds from sky in skies from pace in paces select (kind, sky, pace))
+                isGood &= Race(new(kind == "match", sky == "wet", pace, circuit, seed));
+        return isGood ? 0 : 1;
+
+        List<string> Take(params string[] known) => known.Where(words.Remove).ToList() is { Count: > 0 } named ? named : [.. known];
+    }
+
+    private static bool Race(Kind kind)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut");
+        try
+        {
+            using var run = new GameRun(new() { Profile = profile.FullName, Seed = kind.Seed, IsSeasoned = true });
+            FilmClock.Start();
+            Console.WriteLine($"{(kind.IsMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.Pace} pictures a second, seed {kind.Seed}");
+            var motion = new RaceMotion();
+            using var window = Begin(run, kind, profile.FullName);
+            Drive(kind, window, motion);
+            foreach (var fault in motion.Faults) Console.WriteLine(fault);
+            return !motion.Faults.Any(fault => fault.IsOver);
+        }
+        finally
+        {
+            profile.Delete(recursive: true);
+        }
+    }
+
+    private static UnseenWindow Begin(GameRun run, Kind kind, string folder)
+    {
+        if (!run.Until(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game does not get home.");
+        var window = new UnseenWindow(run.World);
+        if (kind.IsMatch)
+        {
+            Services.Current.ArrangeMatches = options => options with { Laps = Laps, Backend = Weather.Over(options.Backend, kind.IsWet) };
+            var film = new Film(run, folder);
+            if ((film.Step("alone") ?? film.Step("race Exhibition")) is { } problem) throw new InvalidDataException(problem);
+        }
+        else run.RaceAtOnce(QuickRace.At(kind.Circuit, Laps, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
+        for (var frame = 0; !IsRacing; frame++)
+        {
+            if (frame > 20_000) throw new InvalidDataException($"The race does not begin; there is {UIManager.instance.currentScreenName}.");
+            if (frame % 60 == 59 && UIManager.instance is { isChangingScreen: false, currentScreen: not HomeScreen }) Game.instance.stateManager.OnContinueButton();
+            run.World.Frame();
+        }
+        return window;
+    }
+
+    private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
+
+    private static void Drive(Kind kind, UnseenWindow window, RaceMotion motion)
+    {
+        var (race, dice, called, hasFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsMatch);
+        while (IsRacing)
+        {
+            var seconds = kind.Pace != Uneven ? 1 / float.Parse(kind.Pace) : dice.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
+            window.Step(seconds);
+            if (!IsRacing) break;
+            motion.Look(seconds);
+            // One after the other, so that both are looked at.
+            if (called < 2 && race.Lap > called + 1)
+                race.PlayersCars().ElementAt(called++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
+            if (hasFlag || race.Lap < Laps - 2) continue;
+            hasFlag = true;
+            Film.Wave(RaceFlag.SafetyCar);
+        }
+    }
+
+    /// <summary>Makes matches dry or wet, whatever their circuit is known for.</summary>
+    public class Weather : DispatchProxy
+    {
+        private IMatchBackend _backend = null!;
+        private int _curve;
+
+        public static IMatchBackend Over(IMatchBackend backend, bool isWet)
+        {
+            var matches = Create<IMatchBackend, Weather>();
+            (((Weather)matches)._backend, ((Weather)matches)._curve) = (backend, isWet ? new QuickRace(0).WetCurve : -1);
+            return matches;
+        }
+
+        protected override object? Invoke(MethodInfo? method, object?[]? arguments)
+        {
+            var answer = method!.Invoke(_backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
+            if (answer is MatchPlan plan) plan.WeatherCurve = _curve;
+            return answer;
+        }
+    }
+}

@@ -1,0 +1,20 @@
+/// <summary>Something that hardly anybody should see in a race: how much of it there was, how much there may be, and where it was worst.</summary>
+/// <param name="limit">Per race.</param>
+public sealed class MotionFault(string name, string unit, float limit)
+{
+    private float _worst;
+    private string _where = "";
+
+    public float Amount { get; private set; }
+    public bool IsOver => Amount > limit;
+
+    /// <param name="size">Which of all is the worst.</param>
+    public void Add(float amount, float size, string sizeUnit, string where)
+    {
+        Amount += amount;
+        if (size <= _worst) return;
+        (_worst, _where) = (size, $"{size:0.0##} {sizeUnit}, {where}");
+    }
+
+    public override string ToString() => $"{(IsOver ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_where}";
+}

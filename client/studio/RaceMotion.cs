@@ -1,0 +1,69 @@
+/// <summary>Looks at each picture of a race and counts what moves as no car and no camera does.</summary>
+public sealed class RaceMotion
+{
+    private const float Degree = MathF.PI / 180;
+
+    private readonly MotionFault
+        _beside = new("cars beside the road", "s", 20), _inEachOther = new("cars in each other on the track", "s", 4), _inEachOtherInPits = new("cars in each other in the pits", "s", 3),
+        _slides = new("cars slide", "s", 6), _turnsOnSpot = new("cars turn on the spot", "s", 3), _twitches = new("cars twitch sideways", "times", 2500),
+        _uneven = new("cars change their pace at once", "times", 1000), _leaps = new("cars leap", "times", 0),
+        _whirls = new("camera turns by 100° within a second", "s", 2), _cameraTwitches = new("camera turns to and fro", "times", 16), _jerks = new("camera turns by 3° at once", "times", 3),
+        _jumps = new("camera jumps", "times", 0), _loses = new("the followed car is out of the picture", "s", 0.5f), _hidden = new("the followed car is behind a wall", "s", 1);
+
+    private readonly List<CarMotion> _cars = [];
+    private readonly List<CarMotion> _seen = [];
+    private CameraMotion? _camera;
+    private double _time;
+
+    public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
+
+    /// <summary>Another picture is there.</summary>
+    /// <param name="seconds">Since the last one.</param>
+    public void Look(float seconds)
+    {
+        _time += seconds;
+        var session = Game.instance.sessionManager;
+        if (_cars.Count == 0) _cars.AddRange(session.standings.Select(vehicle => new CarMotion(vehicle.visualVehicle!)));
+        _seen.Clear();
+        foreach (var car in _cars)
+            if (car.Look(seconds, _time)) _seen.Add(car);
+        // A match covers its picture while cars are put right.
+        if (MultiplayerGame.instance.cut.Cover >= 1) return;
+        foreach (var car in _seen) Judge(car, seconds);
+        for (var i = 0; i < _seen.Count; i++)
+            for (var k = i + 1; k < _seen.Count; k++)
+                if (CarMotion.Overlap(_seen[i], _seen[k]) is > 0.02f and var deep)
+                    (_seen[i].IsInPits && _seen[k].IsInPits ? _inEachOtherInPits : _inEachOther).Add(seconds, deep, "m", $"{Where(_seen[i])}, and {Name(_seen[k])}");
+        _camera ??= new(session.circuit!);
+        if (_camera.Look(seconds, _time)) Judge(_camera, seconds);
+    }
+
+    private void Judge(CarMotion car, float seconds)
+    {
+        const float walking = 3, tightest = 4, fast = 60, mostGain = 400, leap = 1.5f;
+        var frame = Math.Max(seconds, Clock.RealDelta);
+        if (car.BesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var off) _beside.Add(seconds, off, "m", Where(car));
+        if (car.Speed > walking && car.Slide > 12 * Degree) _slides.Add(seconds, car.Slide / Degree, "°", Where(car));
+        if (MathF.Abs(car.Turn) > car.Way.Length() / tightest + 0.2f * Degree) _turnsOnSpot.Add(seconds, MathF.Abs(car.Turn) / Degree, "° in a picture", Where(car));
+        if (car.Speed > fast && car.Twitch > 0) _twitches.Add(1, car.Twitch, "m", Where(car));
+        if (MathF.Abs(car.Gain) > mostGain * frame) _uneven.Add(1, MathF.Abs(car.Gain), "m/s", Where(car));
+        if (car.Leap > leap) _leaps.Add(1, car.Leap, "m", Where(car));
+    }
+
+    private void Judge(CameraMotion camera, float seconds)
+    {
+        const float usual = 1 / 60f;
+        var where = Where(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
+        if (camera.TurnInSecond > 100) _whirls.Add(seconds, camera.TurnInSecond, "°", where);
+        if (camera.Twitch > 0) _cameraTwitches.Add(1, camera.Twitch, "°/s", where);
+        if (camera.Turn > 3 * Math.Max(1, seconds / usual)) _jerks.Add(1, camera.Turn, "°", where);
+        if (camera.Jump > 2) _jumps.Add(1, camera.Jump, "m", where);
+        if (!camera.IsCarInPicture) _loses.Add(seconds, seconds, "s", where);
+        if (camera.IsCarHidden) _hidden.Add(seconds, seconds, "s", where);
+    }
+
+    private string Where(CarMotion car) =>
+        $"{Name(car)} at {_time:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.along:0} m after the line")}, {car.Speed:0} m/s";
+
+    private static string Name(CarMotion car) => car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
+}
