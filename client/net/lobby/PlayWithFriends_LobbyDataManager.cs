@@ -8,6 +8,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
+    /// <summary>What is left of the frames beside whole milliseconds: without it each second would last longer than one.</summary>
+    private float mRestMS;
+
     /// <summary>He has left the race, and the server hasn't heard of it: he sees the room as if it had.</summary>
     public bool mLeavesRace { get; private set; }
 
@@ -26,7 +29,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
-        mCurrentServerTimeMS = Math.Max(0, mCurrentServerTimeMS + (int)(Clock.Delta * 1000));
+        mRestMS += Clock.Delta * 1000;
+        mCurrentServerTimeMS += (int)mRestMS;
+        mRestMS -= (int)mRestMS;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
         (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         manager.listener?.RaceStarted();
