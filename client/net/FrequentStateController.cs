@@ -135,14 +135,14 @@ public class FrequentStateController : NetworkStateController
     private SimVector3 GetPlace(int news, float time01)
     {
         var (before, after) = (PlaceOf(Of(networkStates[news - 1])), PlaceOf(Of(networkStates[news])));
-        if (IsTakenAway(news)) return time01 < 1 ? before : after;
         var (t, seconds) = (time01, GetInterval(networkStates[news - 1], networkStates[news]));
+        if (IsTakenAway(news)) return t < 1 ? before + GetVelocity(news - 1) * (t * seconds) : after;
         return before + (after - before) * (t * t * (3 - 2 * t)) + (GetVelocity(news - 1) * (1 - t) - GetVelocity(news) * t) * (t * (1 - t) * seconds);
     }
 
-    /// <summary>Who is knocked out is in his garage at once: on a way there he would fly over the land.</summary>
-    private bool IsTakenAway(int news) => Of(networkStates[news - 1]).currentPathType == (int)PathController.PathType.Track
-        && Of(networkStates[news]).currentPathType == (int)PathController.PathType.GarageExit;
+    /// <summary>Who is knocked out drives on until he is in his garage at once: on a way there he would fly over the land.</summary>
+    private bool IsTakenAway(int news) => news > 0 && Of(networkStates[news]).currentPathType == (int)PathController.PathType.GarageExit
+        && Of(networkStates[news - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
 
     /// <summary>Which way the car goes at the moment of that news, and how fast, by those on both sides of it.</summary>
     private SimVector3 GetVelocity(int news)
@@ -167,9 +167,7 @@ public class FrequentStateController : NetworkStateController
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>How fast the car came there.</summary>
-    private float GetPace(int news) => news == 0 ? 0 : GetPace(networkStates[news - 1], networkStates[news]);
-
-    private static float GetPace(NetworkStateEntry from, NetworkStateEntry to) => (PlaceOf(Of(to)) - PlaceOf(Of(from))).magnitude / GetInterval(from, to);
+    private float GetPace(int news) => GetVelocityTo(news)?.magnitude ?? 0;
 
     /// <summary>News that arrives on each other's heels would send the car round the world.</summary>
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
@@ -217,15 +215,15 @@ public class FrequentStateController : NetworkStateController
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
-        var (from, to) = (Of(inPrevious), Of(inMostRecent));
+        var (news, from, to) = (IndexOf(inMostRecent), Of(inPrevious), Of(inMostRecent));
         mIsGuessed = false;
-        Show(inVehicle, GetPlace(IndexOf(inMostRecent), inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), inTime01), from, to, inTime01);
+        Show(inVehicle, GetPlace(news, inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), IsTakenAway(news) ? 0 : inTime01), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
         var (before, last) = (Of(inPrevious), Of(inMostRecent));
-        var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(inPrevious, inMostRecent));
+        var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(IndexOf(inMostRecent)));
         var (place, heading) = (PlaceOf(last), last.heading);
         if (DrivesOn(last, pace))
         {
@@ -250,7 +248,7 @@ public class FrequentStateController : NetworkStateController
     }
 
     private static Quaternion Turn(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
-    private static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
+    protected static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
     private static void Place(Vehicle car, SimVector3 position, float heading01)
     {
@@ -262,8 +260,8 @@ public class FrequentStateController : NetworkStateController
     /// <summary>Order and orders are true for the moment that all are shown at, whether the car is ahead of it or behind.</summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
-        var (now, shown) = (GetMostRecentState(GetCurrentClientTimeStamp()), Of(inMostRecent));
-        var state = Of(now);
+        var (now, news) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecent));
+        var (state, shown) = (Of(now), Of(networkStates[IsTakenAway(news) && !mIsGuessed ? news - 1 : news]));
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);

@@ -162,23 +162,26 @@ public class MatchRaceTests
     }
 
     [Fact]
-    public void Whoever_is_knocked_out_stands_in_his_garage_without_a_way_there()
+    public void Whoever_is_knocked_out_drives_on_until_he_is_in_his_garage()
     {
         using var run = DriveIntoSilence();
         var car = Game.vehicleManager.GetVehicle(0)!;
         car.frequentStateController.ClearAccumulatedStates();
-        var (track, garage) = (Gate(PathController.PathType.Track, 60), Gate(PathController.PathType.GarageExit, 2));
-        var seen = new HashSet<SimVector3>();
+        var line = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
+        var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
+        var (steps, before) = (new List<float>(), car.position);
         for (var frame = 0; frame < 60; frame++)
         {
-            var (path, gate, place) = frame < 30 ? (PathController.PathType.Track, 60, track) : (PathController.PathType.GarageExit, 2, garage);
+            var (path, gate, place) = frame < 30 ? (PathController.PathType.Track, 60, line.PathDistanceToPosition(600 + frame * 2, 0, line.splinePositions.Length - 1).position)
+                : (PathController.PathType.GarageExit, 2, garage);
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = place.x, positionZ = place.z, currentPathType = (int)path, previousGateID = gate }));
             run.Frame();
-            if (frame > 20) seen.Add(new(MathF.Round(car.position.x), 0, MathF.Round(car.position.z)));
+            if (frame > 20) steps.Add((car.position - before).magnitude);
+            before = car.position;
         }
-        Assert.Equal(2, seen.Count);
-
-        SimVector3 Gate(PathController.PathType path, int gate) => car.pathController.GetPathData(path).gates[gate].position;
+        var put = steps.FindIndex(step => step > 20);
+        Assert.All(steps[..put], step => Assert.InRange(step, 1.5, 2.5));
+        Assert.All(steps[(put + 1)..], step => Assert.Equal(0, step));
     }
 
     [Fact]
