@@ -158,9 +158,28 @@ public sealed class SafetyCarStateController : FrequentStateController
         (state.positionX, state.positionZ, state.heading) = (news.positionX, news.positionZ, news.heading);
         (state.currentPathType, state.previousGateID) = ((int)road, gate);
         if (networkStates is [.., { networkState: FrequentNetworkState last } before] && time > before.serverTime)
-            state.speed = (int)((place - new SimVector3(last.positionX, 0, last.positionZ)).magnitude / (time - before.serverTime) / DesignData.instance.sessionData.timeScale);
+        {
+            var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - before.serverTime));
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, place)) place = DriveIn(car, last, seconds, state);
+            state.speed = (int)((place - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
+        }
         ReceiveNetworkState(new(time, state));
     }
+
+    /// <summary>The race has it in its garage as soon as it turns off the pit lane. It is seen to drive there.</summary>
+    private static SimVector3 DriveIn(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
+    {
+        var pace = last.speed * DesignData.instance.sessionData.timeScale;
+        state.Clone(last);
+        (state.currentPathType, state.previousGateID) = ((int)PathController.PathType.GarageEntry, 0);
+        var (place, forward) = new DeadReckoning().Drive(car, state, pace, seconds);
+        (state.positionX, state.positionZ, state.heading) = (place.x, place.z, HeadingOf(forward));
+        state.currentPathType = last.currentPathType;
+        return place;
+    }
+
+    private static bool IsInGarage(Vehicle car, SimVector3 place) =>
+        DistanceTo(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, place) > PitLane.DoorOffset - PitLane.LaneOffset;
 
     private static float DistanceTo(PathSpline line, SimVector3 place) => (line.splinePositions[line.FindClosestPointIDToPosition(place, -1)].position - place).magnitude;
 }

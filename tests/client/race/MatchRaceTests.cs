@@ -162,6 +162,30 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void The_safety_car_is_seen_to_drive_into_its_garage()
+    {
+        using var run = DriveIntoSilence();
+        var car = Game.vehicleManager.safetyVehicle!;
+        var lane = car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline;
+        var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
+        var turnsIn = lane.splinePositions[lane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
+        car.safetyCarStateController.ClearAccumulatedStates();
+        var (most, before) = (0f, car.position);
+        for (var frame = 0; frame < 120; frame++)
+        {
+            // Sixty metres a second, and from the moment at which it turns off the lane its news say that it is there.
+            var way = turnsIn + (frame - 40) * 2;
+            var place = way < turnsIn ? lane.PathDistanceToPosition(way, 0, lane.splinePositions.Length - 1).position : garage;
+            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = place.x, positionZ = place.z }));
+            run.Frame();
+            if (frame > 20) most = Math.Max(most, (car.position - before).magnitude);
+            before = car.position;
+        }
+        Assert.InRange(most, 1.8, 6);
+        Assert.InRange((car.position - garage).magnitude, 0, 0.1);
+    }
+
+    [Fact]
     public void Whoever_is_knocked_out_drives_on_until_he_is_in_his_garage()
     {
         using var run = DriveIntoSilence();
