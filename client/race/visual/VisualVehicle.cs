@@ -73,7 +73,7 @@ public sealed class VisualVehicle : Component
 
     public void ReloadCarLivery()
     {
-        if (mFigure == null) return;
+        if (mFigure == null || !World.Current.HasWindow) return;
         var manager = CarRenderManager.instance;
         // The player's car looks as in his garage: its numbers, and its own sponsors until somebody signs.
         var isOwn = Racing?.driver.IsPlayersDriver() == true;

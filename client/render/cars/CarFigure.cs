@@ -25,12 +25,7 @@ public sealed class CarFigure
         _far = _near.Copy();
         _far.Keyword("FAR", true);
         Shell = Node.Add<MeshRenderer>();
-        Shell.Levels = [new(CarShapes.Body(body, 0), _near, 185), new(CarShapes.Body(body, 1), _far, 75), new(CarShapes.Body(body, 2), _far, 0)];
-        if (CarShapes.Driver(body, 0) is { } driver)
-        {
-            _driver = new Node("Driver", Node);
-            _driver.Add<MeshRenderer>().Levels = [new(driver, _near, 18), new(CarShapes.Driver(body, 1)!, _far, 7), new(CarShapes.Driver(body, 2)!, _far, 2)];
-        }
+        if (IsSeen) _driver = AddShapes();
 
         var patch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
         (patch.Mesh, patch.Material, patch.CastsShadows, patch.Mirrored) = (Patch.Value, Soft, false, false);
@@ -43,6 +38,19 @@ public sealed class CarFigure
             _wheels[i].Add<MeshRenderer>().Mirrored = false;
         }
         ShowWheels();
+    }
+
+    /// <summary>Without a window a car is a place and a heading. Shaping one takes seconds on a busy machine.</summary>
+    private static bool IsSeen => World.Current.HasWindow;
+
+    /// <returns>Whoever sits in it.</returns>
+    private Node? AddShapes()
+    {
+        Shell.Levels = [new(CarShapes.Body(Body, 0), _near, 185), new(CarShapes.Body(Body, 1), _far, 75), new(CarShapes.Body(Body, 2), _far, 0)];
+        if (CarShapes.Driver(Body, 0) is not { } shape) return null;
+        var driver = new Node("Driver", Node);
+        driver.Add<MeshRenderer>().Levels = [new(shape, _near, 18), new(CarShapes.Driver(Body, 1)!, _far, 7), new(CarShapes.Driver(Body, 2)!, _far, 2)];
+        return driver;
     }
 
     private static readonly Lazy<Mesh> Patch = new(() =>
@@ -146,6 +154,7 @@ public sealed class CarFigure
 
     private void ShowWheels()
     {
+        if (!IsSeen) return;
         for (var i = 0; i < 4; i++)
         {
             var front = i < 2;

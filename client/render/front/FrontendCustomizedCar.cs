@@ -39,9 +39,10 @@ public sealed class FrontendCustomizedCar : Component
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
-        figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
         // Whoever is shown live is the player's car, or would be.
         paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
+        if (!World.Current.HasWindow) return;
+        figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
         figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
         figure.SetTrim(paint.Tertiary);
     }
