@@ -227,7 +227,7 @@ public sealed partial class World : IDisposable
     internal bool Update(SKCanvas layer, Damage damage)
     {
         Current = this;
-        if (IsPictureHeld) return false;
+        if (IsPictureHeld && damage.HasPicture) return false;
         Canvases.Layout();
         var parts = damage.Find(this);
         foreach (var part in parts)

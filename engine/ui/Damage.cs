@@ -33,12 +33,14 @@ internal sealed class Damage
     /// <summary>Draws all of it the next time.</summary>
     public void Reset() => _picture = -1;
 
+    public bool HasPicture => _picture >= 0;
+
     /// <summary>In pixels, rounded outwards. Nothing is left when the picture still holds.</summary>
     public List<SKRect> Find(World world)
     {
         _parts.Clear();
         var canvases = world.Canvases;
-        var afresh = _picture < 0;
+        var afresh = !HasPicture;
         if (!afresh && canvases.Picture == _picture && !_moving) return _parts;
         _picture = canvases.Picture;
         _world = world;

@@ -293,4 +293,23 @@ public class LayoutTests : IDisposable
         }
         Assert.False(_world.Update(kept.Canvas, damage));
     }
+
+    [Fact]
+    public void A_held_picture_stands_still_but_a_window_of_another_size_gets_one()
+    {
+        using var surface = SKSurface.Create(new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var damage = new Damage();
+        var image = new Node("Image", _screen).Add<Image>();
+        image.Node.Rect.TopLeft(0, 0, 80, 80);
+        _world.Frame();
+        Assert.True(_world.Update(surface.Canvas, damage));
+
+        _world.HoldPicture(1);
+        image.Color = SKColors.Red;
+        _world.Frame();
+        Assert.False(_world.Update(surface.Canvas, damage));
+
+        damage.Reset();
+        Assert.True(_world.Update(surface.Canvas, damage));
+    }
 }
