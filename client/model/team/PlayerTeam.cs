@@ -139,7 +139,8 @@ public sealed class PlayerTeam : Team
     public string? GetRivalID() => mRivalID;
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
-    public override LiveryPropertiesEntry? GetLiveryData() => MultiplayerClient.instance.data.mGameMode == GameModes.Event && EventTeams.HasTeamSelect
+    /// <summary>What the team drives in the race that it waits for: an event may lend it another car. <see cref="CarRenderManager.GetPlayerLiveryData"/> is its own.</summary>
+    public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.HasTeamSelect
         ? CarRenderManager.instance.GetEventLivery() : EventTeams.InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentCar);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);

@@ -166,7 +166,7 @@ public sealed class PassingCar : StillPicture
 {
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var livery = Game.IsActive() ? Game.instance.player.team?.GetLiveryData() : null;
+        var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
         CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 1, CarLooks.Shape(livery));
     }
 }

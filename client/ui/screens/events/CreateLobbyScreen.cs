@@ -100,7 +100,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         // The room lives in this game when the career does.
         OwnMatchServer.Open();
         MultiplayerClient.instance.StartData();
-        stage.Open(Game.instance.player.team.GetLiveryData());
+        stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
         SetInteractable(true);
         pasteButton.Interactable = true;
         Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);

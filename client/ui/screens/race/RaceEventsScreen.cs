@@ -138,7 +138,7 @@ public abstract class RaceKind : UIElement
 
     public void Setup(string sign, string what, string about, Circuit? place, bool open, string wins = "")
     {
-        _scene.Show(Game.instance.player.team.GetLiveryData());
+        _scene.Show(CarRenderManager.instance.GetPlayerLiveryData());
         icon.Name = place == null ? sign : "";
         circuit.SetActive(place != null);
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
