@@ -17,8 +17,7 @@ public static class DeletionRequest
         PlayFabUtils.Ask(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
     }
 
-    public static void ShowDeletionBlocker() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
-        .Show(null, null, RemoveDeletoionRequest, Texts.KeepAccount, Texts.DeletionPendingInfo, Texts.DeletionPendingTitle);
+    public static void ShowDeletionBlocker() => GenericConfirmationDialogBox.Tell(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
 
     public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
     {

@@ -82,8 +82,7 @@ public class FitPartsScreen : UIScreen
         cars[0].toggle.Group!.AllowOff = true;
         fitButton.Clicked.Add(Settle);
         swapPartsButton.Clicked.Add(Swap);
-        recycleButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
-            ?.Show(null, Texts.Cancel, Recycle, Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle));
+        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Ask(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, Recycle));
     }
 
     public override void OnEnter()

@@ -162,12 +162,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, Texts.Cancel, () =>
+    private void OnReportName() => GenericConfirmationDialogBox.Ask(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, () =>
     {
         reportNameButton.Interactable = false;
         ClientReports.ReportPlayerName(mPlayfabId);
         reportedObject.SetActive(true);
-    }, Texts.Ok, Texts.ReportNameInfo, Texts.ReportNameTitle);
+    });
 
     public override void OnBackButton() => Hide();
 }
