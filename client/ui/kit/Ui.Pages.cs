@@ -359,13 +359,21 @@ public sealed class LoadingPage(Ui ui) : Page(ui)
 {
     public void Place(Action<Ui> inside) => inside(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
 
-    public Placed Progress(out Label step, out Bar bar)
+    public Placed Progress(out Bar bar)
     {
-        Ui.Words(out step, "", Ink.Soft).Foot(24, 96, 800, 23);
         var placed = Ui.Bar(out bar, 8).AlongFoot(8, 80, 24, 24);
         bar.Color = Theme.Amber;
         return placed;
     }
+
+    public Placed Progress(out Label step, out Bar bar)
+    {
+        Ui.Words(out step, "", Ink.Soft).Foot(24, 96, 800, 23);
+        return Progress(out bar);
+    }
+
+    /// <summary>How much of the way is done, over the far end of the bar.</summary>
+    public Placed Percent(out Label label) => Ui.Value(out label).FootRight(24, 96, 120, 23);
 }
 
 /// <summary>Over a race: the board at the left, the cars' consoles at the foot, the view between them.</summary>

@@ -50,7 +50,7 @@ public class LoginScreen : UIScreen
 
         page.Progress(out titleText, out progressBar);
         titleObject = titleText.Node;
-        page.Ui.Value(out progressLabel).FootRight(24, 96, 120, 23);
+        page.Percent(out progressLabel);
         page.Ui.Add(out downloadProgressBar).AlongFoot(23, 96, 24, 160);
         page.Ui.Row(row =>
         {

@@ -11,8 +11,8 @@ public class TitleLoadingScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<TitlePicture>("Title", out _).Fill().As(out normalPanel);
-        page.Progress(out _, out progressBar);
-        page.Ui.Value(out progressLabel).FootRight(24, 96, 120, 23);
+        page.Progress(out progressBar);
+        page.Percent(out progressLabel);
     });
 
     /// <summary>Plays none of its own.</summary>
