@@ -88,7 +88,7 @@ public class CarViewImage : UIElement
         if (cache?.FetchRenderTextures(livery) == null && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
         {
             mIsWaiting = true;
-            if (isNear) mWaited += Clock.RealDelta;
+            if (isNear) mWaited += Clock.SmoothDelta;
             if (mWaited > Patience) ShowFlat(true);
             else picture.SetActive(false);
             return;

@@ -121,7 +121,6 @@ public sealed class MachineStage : UIElement
         _place.SetActive(true);
         (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
         _waited = 0;
-        _drawn.SetActive(!World.Current.HasWindow);
         Aim();
     }
 
@@ -156,7 +155,7 @@ public sealed class MachineStage : UIElement
         // Round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
-        _waited = drawn ? 0 : _waited + Clock.RealDelta;
+        _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
         _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
         image.SetActive(drawn);
         if (Still && drawn) _camera.Enabled = false;
