@@ -35,6 +35,9 @@ public sealed class FrontendCamera : Component
     /// <summary>Goes round by so many degrees, slowly at both ends. A hand on the car stops it.</summary>
     public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
 
+    /// <summary>How much of that lies behind it, 0 to 1.</summary>
+    public float turned => mTurned < mTurnTime ? mTurned / mTurnTime : 1;
+
     protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
 
     protected override void OnActivate()

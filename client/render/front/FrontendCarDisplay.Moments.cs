@@ -14,6 +14,9 @@ public sealed partial class FrontendCarDisplay
     private float mBand = 1, mReveal = float.MaxValue;
     private Texture? mLastPicture;
     private LiveryPropertiesEntry? mNext;
+    private float mTurnSeconds;
+    private Action? mHalfway;
+    private bool mIsTurning;
 
     // Low at the front wheel it begins; it ends where the scene's camera goes round the car.
     private const float rideTime = 2.4f;
@@ -80,9 +83,29 @@ public sealed partial class FrontendCarDisplay
         ChangeWhenPainted();
     }
 
+    /// <summary>The same with one full turn: the other car takes its place halfway, where nobody sees it come.</summary>
+    public void TurnTo(LiveryPropertiesEntry livery, float seconds, Action halfway)
+    {
+        (mNext, mTurnSeconds, mHalfway) = (livery, seconds, halfway);
+        ChangeWhenPainted();
+    }
+
     private void ChangeWhenPainted()
     {
         if (mNext is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
+        if (mHalfway is { } change)
+        {
+            var orbit = mSelectedScreenCamera ?? sceneCamera;
+            // The turn before this one ends first.
+            if (!mIsTurning && orbit.turned < 1) return;
+            if (!mIsTurning) orbit.TurnBy(360, mTurnSeconds);
+            mIsTurning = orbit.turned < .5f;
+            if (mIsTurning) return;
+            (mNext, mHalfway) = (null, null);
+            customizedCar.SetLivery(livery, true);
+            change();
+            return;
+        }
         mNext = null;
         var (body, picture) = (customizedCar.body, customizedCar.picture);
         customizedCar.SetLivery(livery, true);
@@ -93,7 +116,7 @@ public sealed partial class FrontendCarDisplay
 
     private void EndMoments()
     {
-        (mBand, mReveal, mLastPicture, mNext) = (1, float.MaxValue, null, null);
+        (mBand, mReveal, mLastPicture, mNext, mHalfway, mIsTurning) = (1, float.MaxValue, null, null, null, false);
         EndRide();
         ShowBand();
     }

@@ -61,10 +61,12 @@ public class CarStage : CarRenderWidget
         _studio.Livery = car.Livery;
     }
 
-    /// <summary>Once round the car, where it is live.</summary>
-    public void Turn(float degrees, float seconds)
+    /// <summary>Where it is live, another car comes with one full turn.</summary>
+    /// <param name="halfway">Tells of the other one.</param>
+    public void TurnTo(LiveryPropertiesEntry? livery, float seconds, Action halfway)
     {
-        if (_live) Cars.carDisplay?.camera.Node.Get<FrontendCamera>()?.TurnBy(degrees, seconds);
+        if (_live && livery != null) Cars.carDisplay?.TurnTo(livery, seconds, halfway);
+        else halfway();
     }
 
     /// <summary>Hangs a badge in the garage behind the car.</summary>

@@ -93,8 +93,7 @@ public class TutorialChooseCarScreen : UIScreen
     private void OnSelect(int choice)
     {
         mCurrentOption = choice;
-        ShowCurrentLivery();
-        stage.Turn(360, TurnSeconds);
+        stage.TurnTo(Livery(choice), TurnSeconds, ShowCurrentLivery);
     }
 
     public void ShowCurrentLivery()
