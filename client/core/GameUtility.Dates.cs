@@ -76,12 +76,8 @@ public static partial class GameUtility
     }
 
     /// <summary>A target such as "3rd or above".</summary>
-    public static string FormatForPositionOrAbove(int inPosition)
-    {
-        if (inPosition < 2) return OrdinalString(inPosition);
-        StringVariableParser.ordinalNumberString = OrdinalString(inPosition);
-        return Localisation.Localise(Texts.PositionOrAbove);
-    }
+    public static string FormatForPositionOrAbove(int inPosition) => inPosition < 2 ? OrdinalString(inPosition)
+        : Localisation.Localise(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = OrdinalString(inPosition) });
 
     public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
     public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);

@@ -37,8 +37,7 @@ public static partial class GameUtility
     }
 
     /// <summary>An unknown key shows itself.</summary>
-    public static void SetOptionalTextLocalise(Label? field, string? key, object? genderTarget = null) =>
-        Localisation.Localise(key, field, genderTarget);
+    public static void SetOptionalTextLocalise(Label? field, string? key, object? about = null) => Localisation.Localise(key, field, about);
 
     // Numbers
 
@@ -95,11 +94,8 @@ public static partial class GameUtility
     /// <summary>5th Mar 2024</summary>
     public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => Write(field, date, AppendLongDate);
 
-    private static void LocaliseWithOrdinal(Label? field, string key, int position)
-    {
-        StringVariableParser.ordinalNumberString = OrdinalString(position);
-        SetOptionalTextLocalise(field, key);
-    }
+    private static void LocaliseWithOrdinal(Label? field, string key, int position) =>
+        SetOptionalTextLocalise(field, key, new StringVariableParser { ordinalNumberString = OrdinalString(position) });
 
     private static void AppendSignedPercentage(StringBuilder text, long value)
     {

@@ -6,28 +6,14 @@ public static partial class GameUtility
     /// <summary>A countdown in its two largest units, such as days and hours; never below 0.</summary>
     public static void FormatTimeSpan(TimeSpan duration, StringBuilder builder)
     {
-        string key;
-        if (duration.Days >= 1)
+        var (key, first, second) = duration switch
         {
-            key = Texts.DurationDaysHours;
-            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Days, duration.Hours);
-        }
-        else if (duration.Hours >= 1)
-        {
-            key = Texts.DurationHoursMinutes;
-            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Hours, duration.Minutes);
-        }
-        else if (duration.Minutes >= 1)
-        {
-            key = Texts.DurationMinutesSeconds;
-            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Minutes, duration.Seconds);
-        }
-        else
-        {
-            key = Texts.DurationSeconds;
-            StringVariableParser.intValue1 = Math.Max(duration.Seconds, 0);
-        }
-        Localisation.Localise(builder, key);
+            { Days: >= 1 } => (Texts.DurationDaysHours, duration.Days, duration.Hours),
+            { Hours: >= 1 } => (Texts.DurationHoursMinutes, duration.Hours, duration.Minutes),
+            { Minutes: >= 1 } => (Texts.DurationMinutesSeconds, duration.Minutes, duration.Seconds),
+            _ => (Texts.DurationSeconds, Math.Max(duration.Seconds, 0), 0),
+        };
+        Localisation.Localise(builder, key, new StringVariableParser { intValue1 = first, intValue2 = second });
     }
 
     public static string FormatTimeSpan(TimeSpan duration)
@@ -125,11 +111,7 @@ public static partial class GameUtility
     }
 
     /// <summary>4.0 s, as the player's language writes it.</summary>
-    public static string SecondsText(float seconds)
-    {
-        StringVariableParser.floatValue1 = seconds;
-        return Localisation.Localise(Texts.PitStopSeconds);
-    }
+    public static string SecondsText(float seconds) => Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
     {

@@ -191,9 +191,10 @@ public static class NewsWords
     public static string Say(string text, TitleNewsBody body)
     {
         var words = Array.ConvertAll(body.Words, NameOf);
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2, StringVariableParser.intValue1) =
-            (words.ElementAtOrDefault(0) ?? "", words.ElementAtOrDefault(1) ?? "", body.Number);
-        return Localisation.WordsOf(text);
+        return Localisation.WordsOf(text, new StringVariableParser
+        {
+            stringValue1 = words.ElementAtOrDefault(0) ?? "", stringValue2 = words.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
+        });
     }
 
     private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch

@@ -1,8 +1,7 @@
 using Career;
 
 /// <summary>
-/// A named effect that a card carries. There is one object per trait, shared by all cards. Its texts speak of its own
-/// numbers, so reading a description fills the slots that the text names.
+/// A named effect that a card carries. There is one object per trait, shared by all cards.
 /// </summary>
 public abstract class BaseTrait(TraitText text)
 {
@@ -19,9 +18,9 @@ public abstract class BaseTrait(TraitText text)
     public int upgradeTimeRaces => text.UT ?? 0;
     public int? upgradeTimeRacesNullable => text.UT;
 
-    /// <summary>Text keys; localise them at once, before another trait fills the slots.</summary>
-    public string description => Speaking(text.D);
-    public string cardDescription => Speaking(text.CD);
+    /// <summary>Text keys. What they speak of is in <see cref="SetupLocalisation"/>.</summary>
+    public string description => text.D;
+    public string cardDescription => text.CD;
 
     public bool affectsUITyreSpeed => text.ATS;
     public bool affectsUITyreWear => text.ATW;
@@ -29,18 +28,14 @@ public abstract class BaseTrait(TraitText text)
     public bool AffectsTyreCompound(int compound) => mUITyreCompounds.Contains(compound);
 
     public virtual bool IsTemporaryTrait() => false;
-    public abstract void SetupLocalisation();
+
+    /// <summary>The trait's own numbers.</summary>
+    public abstract StringVariableParser SetupLocalisation();
 
     /// <summary>The name of the icon as our own pictures have it: "Cards-Trait_overtake" is "overtake".</summary>
     public string iconName => iconPath[(iconPath.LastIndexOf('_') + 1)..];
 
     public Sprite? GetIcon() => App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
-
-    private string Speaking(string key)
-    {
-        SetupLocalisation();
-        return key;
-    }
 }
 
 /// <summary>What one trait adds to a value, for the lists that explain a number.</summary>
@@ -159,13 +154,11 @@ public sealed class StatsTrait : BaseTrait
 
     public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) => IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
 
-    public override void SetupLocalisation()
+    public override StringVariableParser SetupLocalisation() => mBonuses is not [var first, ..] ? new() : new()
     {
-        if (mBonuses.Count == 0) return;
-        StringVariableParser.intValue1 = StringVariableParser.intValue2 = mBonuses[0].bonusValue;
-        if (mBonuses[0].bonusType == StatsTraitBonus.BonusType.PitTimeTenths) StringVariableParser.floatValue1 = mBonuses[0].bonusValue * 0.1f;
-        if (mBonuses.Count > 1) StringVariableParser.intValue2 = mBonuses[1].bonusValue;
-    }
+        intValue1 = first.bonusValue, intValue2 = mBonuses[Math.Min(1, mBonuses.Count - 1)].bonusValue,
+        floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
+    };
 
     /// <summary>The stats traits among some ids. Race traits are no concern of the caller; anything else is a dead id.</summary>
     public static void Collect(IEnumerable<int> ids, List<StatsTrait> into)
@@ -187,11 +180,6 @@ public sealed class RaceTrait(TraitText text) : BaseTrait(text)
     public RaceTraitSim? simTrait { get; private set; }
     public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
 
-    public override void SetupLocalisation()
-    {
-        if (simTrait?.modifierBonuses is not { Count: > 0 } bonuses) return;
-        StringVariableParser.floatValue1 = bonuses[0].second;
-        StringVariableParser.intValue1 = (int)bonuses[0].second;
-        if (bonuses.Count > 1) StringVariableParser.intValue2 = (int)bonuses[1].second;
-    }
+    public override StringVariableParser SetupLocalisation() => simTrait?.modifierBonuses is not [var first, ..] bonuses ? new()
+        : new() { floatValue1 = first.second, intValue1 = (int)first.second, intValue2 = bonuses.Count > 1 ? (int)bonuses[1].second : 0 };
 }

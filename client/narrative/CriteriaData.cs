@@ -19,12 +19,13 @@ public sealed class CriteriaData
     }
 
     /// <summary>Writes the path's text, or without a builder leads to the path's object.</summary>
-    public object? GetData(StringBuilder? builder = null)
+    public object? GetData(StringBuilder? builder = null, StringVariableParser? about = null)
     {
         object? value = null;
+        about ??= new();
         foreach (var step in criteria)
         {
-            value = CriteriaEnum.GetData(step, value, builder);
+            value = CriteriaEnum.GetData(step, value, builder, about);
             if (value != null || builder != null) continue;
             Debug.Log($"Could not find an object for <color=white>{step}</color>");
             return null;
@@ -41,7 +42,7 @@ public static partial class CriteriaEnum
 {
     /// <summary>Goes one step on from what was reached.</summary>
     /// <exception cref="NotImplementedException">Nothing leads that way.</exception>
-    public static object? GetData(Criteria step, object? from, StringBuilder? builder)
+    public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser about)
     {
         var (fault, steps) = ("Criteria value", CriteriaSteps.Root);
         foreach (var table in CriteriaSteps.Tables)
@@ -51,7 +52,7 @@ public static partial class CriteriaEnum
             break;
         }
         return steps.TryGetValue(step, out var known)
-            ? known.Resolve(from, builder)
+            ? known.Resolve(from, builder, about)
             : throw new NotImplementedException($"{fault} is not implemented: {step}");
     }
 

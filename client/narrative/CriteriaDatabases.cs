@@ -30,7 +30,7 @@ public static class CriteriaExpressionDatabase
 /// <summary>Evaluates the conditions that content carries.</summary>
 public sealed class CriteriaManager
 {
-    public bool Evaluate(LogicExpressionData expression) => expression.EvaluateExpression();
-    public bool Evaluate(string text) => GetExpressionData(text).EvaluateExpression();
+    public bool Evaluate(LogicExpressionData expression, StringVariableParser? about = null) => expression.EvaluateExpression(about);
+    public bool Evaluate(string text, StringVariableParser? about = null) => GetExpressionData(text).EvaluateExpression(about);
     public LogicExpressionData GetExpressionData(string text) => CriteriaExpressionDatabase.GetDataForExpression(text);
 }

@@ -8,7 +8,7 @@ using static CriteriaEnum;
 /// </summary>
 public static class CriteriaSteps
 {
-    public sealed record Step(Type? Kind, Func<object?, StringBuilder?, object?> Resolve);
+    public sealed record Step(Type? Kind, Func<object?, StringBuilder?, StringVariableParser, object?> Resolve);
 
     private static NarrativeWorld World => Services.Current.Narrative;
 
@@ -40,7 +40,7 @@ public static class CriteriaSteps
             .To(Criteria.Status1Driver, team => team.driver1);
 
         Of<PartType>("Car Part Criteria type")
-            .Write(Criteria.Name, (_, text) => WritePartName(text));
+            .Write(Criteria.Name, (part, text) => WritePartName(text, part));
 
         Of<IPlayerSubject>("Car Part Criteria type")
             .Text(Criteria.Name, player => player.name)
@@ -60,90 +60,86 @@ public static class CriteriaSteps
 
     private static void AddObjects()
     {
-        Lead<ICircuitSubject>(() => World.Circuit, Criteria.CurrentCircuit);
-        Lead<IPerson>(() => StringVariableParser.subject,
+        Lead<ICircuitSubject>(_ => World.Circuit, Criteria.CurrentCircuit);
+        Lead<IPerson>(about => about.subject,
             Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
             Criteria.PlayerDriver, Criteria.Driver1, Criteria.Subject, Criteria.Driver, Criteria.Teammate, Criteria.Teammte);
-        Lead<IPerson>(() => StringVariableParser.subject2,
+        Lead<IPerson>(about => about.subject2,
             Criteria.Driver2, Criteria.Subject2, Criteria.OvertakeVictim, Criteria.TeamOrderVictim);
-        Lead<Enum>(() => World.AverageWeather.rain, Criteria.AverageRainType);
-        Lead<Enum>(() => World.AverageWeather.cloud, Criteria.AverageCloudType);
-        Lead<IPerson>(() => World.NewFan(), Criteria.Fan);
-        Lead<IPerson>(() => World.Engineer, Criteria.Engineer);
-        Lead<bool>(() => false, Criteria.SenderGivenBetterPart);
-        Lead<IPlayerSubject>(() => World.Player, Criteria.Player);
-        Lead<ITeamSubject>(() => (StringVariableParser.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
-        Lead<ITeamSubject>(() => World.Team, Criteria.Team, Criteria.PlayerTeam);
-        Lead<IPerson>(() => World.PlayerDriver(0), Criteria.PlayerDriver1);
-        Lead<IPerson>(() => World.PlayerDriver(1), Criteria.PlayerDriver2);
-        Lead<IPerson>(() => World.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
-        Lead<PartType>(() => (PartType)StringVariableParser.partType, Criteria.CarPart, Criteria.PartType);
-        Lead<PartType>(() => PartType.Brakes, Criteria.Brakes);
-        Lead<PartType>(() => PartType.Gearbox, Criteria.Gearbox);
-        Lead<IChampionshipSubject>(() => World.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
-        Lead<int>(() => World.SeriesID, Criteria.Tier);
-        Lead<IPerson>(() => World.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
-        Lead<IPerson>(() => World.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
-        Lead<IPerson>(() => World.Standings[8], Criteria.Number9Place);
-        Lead<ITeamSubject>(() => World.Standings[0].GetTeam(), Criteria.Number1TC);
-        Lead<IPerson>(() => World.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
-        Lead<ITeamSubject>(() => World.RandomDriver().GetTeam(), Criteria.RandomTeam);
+        Lead<Enum>(_ => World.AverageWeather.rain, Criteria.AverageRainType);
+        Lead<Enum>(_ => World.AverageWeather.cloud, Criteria.AverageCloudType);
+        Lead<IPerson>(_ => World.NewFan(), Criteria.Fan);
+        Lead<IPerson>(_ => World.Engineer, Criteria.Engineer);
+        Lead<bool>(_ => false, Criteria.SenderGivenBetterPart);
+        Lead<IPlayerSubject>(_ => World.Player, Criteria.Player);
+        Lead<ITeamSubject>(about => (about.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
+        Lead<ITeamSubject>(_ => World.Team, Criteria.Team, Criteria.PlayerTeam);
+        Lead<IPerson>(_ => World.PlayerDriver(0), Criteria.PlayerDriver1);
+        Lead<IPerson>(_ => World.PlayerDriver(1), Criteria.PlayerDriver2);
+        Lead<IPerson>(_ => World.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
+        Lead<PartType>(about => (PartType)about.partType, Criteria.CarPart, Criteria.PartType);
+        Lead<PartType>(_ => PartType.Brakes, Criteria.Brakes);
+        Lead<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
+        Lead<IChampionshipSubject>(_ => World.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
+        Lead<int>(_ => World.SeriesID, Criteria.Tier);
+        Lead<IPerson>(_ => World.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
+        Lead<IPerson>(_ => World.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
+        Lead<IPerson>(_ => World.Standings[8], Criteria.Number9Place);
+        Lead<ITeamSubject>(_ => World.Standings[0].GetTeam(), Criteria.Number1TC);
+        Lead<IPerson>(_ => World.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
+        Lead<ITeamSubject>(_ => World.RandomDriver().GetTeam(), Criteria.RandomTeam);
     }
 
     private static void AddTexts()
     {
         Write<int>(WriteNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
             Criteria.OrdinalNumber, Criteria.Number1, Criteria.AmountOfPitstops);
-        Write<int>(text => { GameUtility.Append(text, StringVariableParser.intValue1); text.Append('%'); }, Criteria.Percentage);
-        Write<int>(text => GameUtility.Append(text, StringVariableParser.intValue2), Criteria.Number2, Criteria.Inches);
-        Write<int>(text => GameUtility.Append(text, StringVariableParser.intValue3), Criteria.Number3);
-        Write<int>(text => GameUtility.GetCurrencyString(text, StringVariableParser.intValue2), Criteria.Money);
-        Write<int>(text => GameUtility.GetCurrencyStringWithSign(text, StringVariableParser.intValue2), Criteria.MoneyWithSign);
+        Write<int>((text, about) => { GameUtility.Append(text, about.intValue1); text.Append('%'); }, Criteria.Percentage);
+        Write<int>((text, about) => GameUtility.Append(text, about.intValue2), Criteria.Number2, Criteria.Inches);
+        Write<int>((text, about) => GameUtility.Append(text, about.intValue3), Criteria.Number3);
+        Write<int>((text, about) => GameUtility.GetCurrencyString(text, about.intValue2), Criteria.Money);
+        Write<int>((text, about) => GameUtility.GetCurrencyStringWithSign(text, about.intValue2), Criteria.MoneyWithSign);
 
         WriteFloat("", Criteria.FloatNumber);
         WriteFloat("0.0", Criteria.PitStopTime);
         WriteFloat("0.00", Criteria.Number2Decimals);
         WriteFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
 
-        Write<string>(text => text.Append(StringVariableParser.stringValue1),
+        Write<string>((text, about) => text.Append(about.stringValue1),
             Criteria.String, Criteria.EngineBoughtID, Criteria.MediaOutlet, Criteria.RandomMediaOutlet);
-        Write<string>(text => text.Append(StringVariableParser.stringValue2), Criteria.String2);
-        Write<string>(WritePartName, Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
-        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.name), Criteria.DriverName);
-        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.firstName), Criteria.DriverFirstName);
-        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.lastName),
+        Write<string>((text, about) => text.Append(about.stringValue2), Criteria.String2);
+        Write<string>((text, about) => WritePartName(text, (PartType)about.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
+        Write<string>((text, about) => text.Append((about.subject as IPerson)?.name), Criteria.DriverName);
+        Write<string>((text, about) => text.Append((about.subject as IPerson)?.firstName), Criteria.DriverFirstName);
+        Write<string>((text, about) => text.Append((about.subject as IPerson)?.lastName),
             Criteria.DriverNameShort, Criteria.PersonNameShort, Criteria.TeammateLastName);
-        Write<string>(text => text.Append(World.Engineer?.firstName), Criteria.EngineerFirstName);
-        Write<string>(text => text.Append(World.Team?.teamName), Criteria.TeamName);
-        Write<string>(text => Localisation.Localise(text, World.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
+        Write<string>((text, _) => text.Append(World.Engineer?.firstName), Criteria.EngineerFirstName);
+        Write<string>((text, _) => text.Append(World.Team?.teamName), Criteria.TeamName);
+        Write<string>((text, _) => Localisation.Localise(text, World.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
 
-        Write<int>(text => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
-        Write<int>(text => WriteYear(text, 1), Criteria.NextYear);
-        Write<int>(text => WriteYear(text, 2), Criteria.TwoYearsAhead);
-        Write<int>(text => text.Append(World.TargetPosition), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
-        Write<int>(text => GameUtility.Append(text, World.LapsRemaining), Criteria.LapsRemaining);
-        Write<int>(text => GameUtility.Append(text, World.Lap), Criteria.LapCount, Criteria.SimulationLaps);
-        Write<int>(text => text.Append((int)(World.SessionSeconds / 60)), Criteria.SimulationMins);
-        Write<string>(text => text.Append(World.Championship?.Name), Criteria.ChampionshipAcronym);
-        Write<string>(text => text.Append(World.GuestTeamPrincipal), Criteria.FETeamPrincipalName);
-        Write<string>(text => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
+        Write<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
+        Write<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
+        Write<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
+        Write<int>((text, _) => text.Append(World.TargetPosition), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
+        Write<int>((text, _) => GameUtility.Append(text, World.LapsRemaining), Criteria.LapsRemaining);
+        Write<int>((text, _) => GameUtility.Append(text, World.Lap), Criteria.LapCount, Criteria.SimulationLaps);
+        Write<int>((text, _) => text.Append((int)(World.SessionSeconds / 60)), Criteria.SimulationMins);
+        Write<string>((text, _) => text.Append(World.Championship?.Name), Criteria.ChampionshipAcronym);
+        Write<string>((text, _) => text.Append(World.GuestTeamPrincipal), Criteria.FETeamPrincipalName);
+        Write<string>((text, _) => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
     }
 
     /// <summary>An ordinal that waits is used once; otherwise the first number.</summary>
-    private static void WriteNumber(StringBuilder text)
+    private static void WriteNumber(StringBuilder text, StringVariableParser about)
     {
-        if (string.IsNullOrEmpty(StringVariableParser.ordinalNumberString))
-        {
-            GameUtility.Append(text, StringVariableParser.intValue1);
-            return;
-        }
-        text.Append(StringVariableParser.ordinalNumberString);
-        StringVariableParser.ordinalNumberString = null;
+        if (string.IsNullOrEmpty(about.ordinalNumberString)) GameUtility.Append(text, about.intValue1);
+        else text.Append(about.ordinalNumberString);
+        about.ordinalNumberString = null;
     }
 
     private static void WriteYear(StringBuilder text, int ahead) => text.Append(Services.Current.Clock.GetLocalNow().Year + ahead);
 
-    private static void WritePartName(StringBuilder text) => Localisation.Localise(text, (PartType)StringVariableParser.partType switch
+    private static void WritePartName(StringBuilder text, PartType part) => Localisation.Localise(text, part switch
     {
         PartType.Brakes => Texts.Brakes,
         PartType.Gearbox => Texts.Gearbox,
@@ -156,18 +152,18 @@ public static class CriteriaSteps
 
     // How the tables are written
 
-    private static void Lead<TKind>(Func<object?> find, params Criteria[] steps)
+    private static void Lead<TKind>(Func<StringVariableParser, object?> find, params Criteria[] steps)
     {
-        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, _) => find()));
+        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, _, about) => find(about)));
     }
 
-    private static void Write<TKind>(Action<StringBuilder> write, params Criteria[] steps)
+    private static void Write<TKind>(Action<StringBuilder, StringVariableParser> write, params Criteria[] steps)
     {
-        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, text) => Written(step, text, write)));
+        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, text, about) => Written(step, text, builder => write(builder, about))));
     }
 
     private static void WriteFloat(string format, params Criteria[] steps) => Write<float>(
-        text => text.Append(StringVariableParser.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
+        (text, about) => text.Append(about.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
 
     private static object? Written(Criteria step, StringBuilder? text, Action<StringBuilder> write)
     {
@@ -186,13 +182,13 @@ public static class CriteriaSteps
     {
         public TableBuilder<T> To(Criteria step, Func<T, object?> find)
         {
-            steps.Add(step, new(null, (from, _) => find((T)from!)));
+            steps.Add(step, new(null, (from, _, _) => find((T)from!)));
             return this;
         }
 
         public TableBuilder<T> Write(Criteria step, Action<T, StringBuilder> write)
         {
-            steps.Add(step, new(null, (from, text) => Written(step, text, builder => write((T)from!, builder))));
+            steps.Add(step, new(null, (from, text, _) => Written(step, text, builder => write((T)from!, builder))));
             return this;
         }
 

@@ -4,12 +4,12 @@ using System.Text;
 public static class LocalisationUtility
 {
     /// <summary>Writes a placeholder's text; nothing, with a warning, when it cannot be filled.</summary>
-    public static void GetData(string placeholder, StringBuilder builder)
+    public static void GetData(string placeholder, StringBuilder builder, StringVariableParser about)
     {
         var length = builder.Length;
         try
         {
-            SpecialStringsDatabase.GetEntry(placeholder).GetData(builder);
+            SpecialStringsDatabase.GetEntry(placeholder).GetData(builder, about);
         }
         catch (Exception error)
         {
@@ -19,7 +19,7 @@ public static class LocalisationUtility
     }
 
     /// <summary>The person, team, circuit or player that a gender target names, or none.</summary>
-    public static object? GetObject(string path)
+    public static object? GetObject(string path, StringVariableParser about)
     {
         var name = path.Trim('{', '}', ' ').Split(':')[0];
         if (name.Length == 0) return null;
@@ -39,9 +39,9 @@ public static class LocalisationUtility
                 "RandomPlayerDriver" => world.PlayerDriver(RandomUtility.GetRandomInc(0, 1)),
                 "RandomSessionDriver" => world.RandomDriver(),
                 "RandomSessionTeam" or "RandomTeam" => world.RandomDriver().GetTeam(),
-                "Subject" => StringVariableParser.subject,
-                "TeamOrderVictim" or "OvertakeVictim" => StringVariableParser.subject2,
-                "Circuit" or "CurrentCircuit" => StringVariableParser.circuit ?? world.Circuit,
+                "Subject" => about.subject,
+                "TeamOrderVictim" or "OvertakeVictim" => about.subject2,
+                "Circuit" or "CurrentCircuit" => about.circuit ?? world.Circuit,
                 _ => null,
             };
         }

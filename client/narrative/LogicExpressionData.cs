@@ -8,11 +8,11 @@ public sealed class LogicExpressionData
 {
     public enum LogicalOperators { None = -1, GreaterOrEqual, Greater, Equal, NotEqual, SmallerOrEqual, Smaller }
 
-    private delegate object? Value();
+    private delegate object? Value(StringVariableParser about);
 
     /// <summary>One comparison, with the paths on either side; none where only literals stand.</summary>
     public sealed record LogicStatement(
-        string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Func<bool> GetResult)
+        string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Predicate<StringVariableParser> GetResult)
     {
         /// <summary>What is compared.</summary>
         public Type GetDataType() => (firstParameter.Length > 0 ? firstParameter : secondParameter)[0].GetDataType();
@@ -21,7 +21,7 @@ public sealed class LogicExpressionData
     /// <summary>By the number of the operator; the longer of two that begin alike comes first.</summary>
     private static readonly string[] logicalOperatorsStrings = [">=", ">", "==", "!=", "<=", "<"];
 
-    private Func<bool>? _condition;
+    private Predicate<StringVariableParser>? _condition;
 
     public LogicExpressionData() { }
     public LogicExpressionData(string text) => ParseExpression(text);
@@ -51,8 +51,8 @@ public sealed class LogicExpressionData
     }
 
     /// <exception cref="InvalidOperationException">The expression was never read, or compares what has no order.</exception>
-    public bool EvaluateExpression() =>
-        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))();
+    public bool EvaluateExpression(StringVariableParser? about = null) =>
+        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(about ?? new());
 
     private sealed class Parser(string text)
     {
@@ -60,37 +60,37 @@ public sealed class LogicExpressionData
         private readonly List<CriteriaData> _paths = [];
         private int _at;
 
-        public Func<bool> Parse()
+        public Predicate<StringVariableParser> Parse()
         {
             var condition = Either();
             Skip();
             return _at == text.Length ? condition : throw Fault("an end");
         }
 
-        private Func<bool> Either()
+        private Predicate<StringVariableParser> Either()
         {
             var left = Both();
             while (Take("||"))
             {
                 var (first, second) = (left, Both());
-                left = () => first() || second();
+                left = about => first(about) || second(about);
             }
             return left;
         }
 
-        private Func<bool> Both()
+        private Predicate<StringVariableParser> Both()
         {
             var left = Statement();
             while (Take("&&"))
             {
                 var (first, second) = (left, Statement());
-                left = () => first() && second();
+                left = about => first(about) && second(about);
             }
             return left;
         }
 
         /// <summary>A bracket may hold conditions or the start of a sum; what follows it tells.</summary>
-        private Func<bool> Statement()
+        private Predicate<StringVariableParser> Statement()
         {
             var (start, known) = (_at, Statements.Count);
             if (Take("("))
@@ -113,7 +113,7 @@ public sealed class LogicExpressionData
             return _at < text.Length && "+-*/<>=!".Contains(text[_at]);
         }
 
-        private Func<bool> Comparison()
+        private Predicate<StringVariableParser> Comparison()
         {
             Skip();
             var start = _at;
@@ -123,7 +123,7 @@ public sealed class LogicExpressionData
             var (second, secondPaths) = Side();
             if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._at]}");
 
-            var statement = new LogicStatement(text[start.._at].TrimEnd(), firstPaths, secondPaths, comparison, () => Compare(comparison, first(), second()));
+            var statement = new LogicStatement(text[start.._at].TrimEnd(), firstPaths, secondPaths, comparison, about => Compare(comparison, first(about), second(about)));
             Statements.Add(statement);
             return statement.GetResult;
         }
@@ -142,7 +142,7 @@ public sealed class LogicExpressionData
                 var (sign, first) = (Take("+") ? 1 : Take("-") ? -1 : 0, left);
                 if (sign == 0) return left;
                 var second = Product();
-                left = () => Number(first()) + sign * Number(second());
+                left = about => Number(first(about)) + sign * Number(second(about));
             }
         }
 
@@ -154,7 +154,7 @@ public sealed class LogicExpressionData
                 var (times, first) = (Take("*"), left);
                 if (!times && !Take("/")) return left;
                 var second = Operand();
-                left = () => times ? Number(first()) * Number(second()) : Number(first()) / Number(second());
+                left = about => times ? Number(first(about)) * Number(second(about)) : Number(first(about)) / Number(second(about));
             }
         }
 
@@ -169,7 +169,7 @@ public sealed class LogicExpressionData
             if (Take("-"))
             {
                 var of = Operand();
-                return () => -Number(of());
+                return about => -Number(of(about));
             }
             if (_at < text.Length && text[_at] is '"' or '\'')
             {
@@ -177,7 +177,7 @@ public sealed class LogicExpressionData
                 if (end < 0) throw Fault("a closing quote");
                 var word = new Literal(text[(_at + 1)..end]);
                 _at = end + 1;
-                return () => word;
+                return _ => word;
             }
 
             var start = _at;
@@ -185,14 +185,14 @@ public sealed class LogicExpressionData
             if (_at == start) throw Fault("a value");
             var found = text[start.._at];
 
-            if (double.TryParse(found, CultureInfo.InvariantCulture, out var number)) return () => number;
-            if (bool.TryParse(found, out var flag)) return () => flag;
+            if (double.TryParse(found, CultureInfo.InvariantCulture, out var number)) return _ => number;
+            if (bool.TryParse(found, out var flag)) return _ => flag;
             if (found.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknown)
                 throw new FormatException($"Nothing is called {unknown}.");
 
             var path = CriteriaData.GetCriteriaData(found);
             _paths.Add(path);
-            return () => path.GetData();
+            return about => path.GetData(null, about);
         }
 
         private bool Take(string symbol)

@@ -6,19 +6,11 @@ public static class TeamNews
 {
     private static Game Live => Game.instance;
 
-    public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null)
-    {
-        StringVariableParser.subject = driver;
+    public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
         Live.tweetManager.SendTweet(source, driver, then, false, extra);
-        StringVariableParser.subject = null;
-    }
 
-    public static void AboutPart(Source source, PartType part, Action? then = null)
-    {
-        StringVariableParser.partType = (int)part;
-        Live.tweetManager.SendTweet(source, null, then);
-        StringVariableParser.partType = (int)PartType.Count;
-    }
+    public static void AboutPart(Source source, PartType part, Action? then = null) =>
+        Live.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
 
     /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
     public static void OfferReminder()

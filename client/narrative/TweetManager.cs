@@ -14,14 +14,15 @@ public sealed class TweetManager
 
     // ---- Sending ----
 
-    public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null) =>
-        SendTweet(tweet_source, sender, null, null, on_close_action, extraData);
+    /// <param name="about">What it speaks of; of its sender unless something else is given.</param>
+    public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null,
+        StringVariableParser? about = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, about);
 
     public void SendMediaTweet(Source tweet_source, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
         SendMediaTweet(tweet_source, Services.Current.Database.pressDatabase.GetRandomPressOutlet(), on_close_action, extraData);
 
-    public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
-        SendTweet(tweet_source, null, press, null, on_close_action, extraData);
+    public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null,
+        StringVariableParser? about = null) => SendTweet(tweet_source, null, press, null, on_close_action, extraData, about);
 
     public void SendUniquePersonTweet(Source tweet_source, UniquePeopleDatabase.UniquePeopleDBEntry unique, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
         SendTweet(tweet_source, null, null, unique, on_close_action, extraData);
@@ -34,42 +35,34 @@ public sealed class TweetManager
     }
 
     private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
-        Action? onClose, TweetAccesssoryData? extraData)
+        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser? about = null)
     {
-        if (Write(source, sender, press, unique, onClose, extraData) is { } entry) SentTweet(entry);
+        if (Write(source, sender, press, unique, onClose, extraData, about ?? new() { subject = sender }) is { } entry) SentTweet(entry);
         else onClose?.Invoke();
     }
 
     /// <summary>The first step of a post's author says what kind of author it has.</summary>
     private TweetQueueEntry? Write(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
-        Action? onClose, TweetAccesssoryData? extraData)
+        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser about)
     {
-        if (Database.GetTweet(source, this) is not { } tweet) return null;
+        if (Database.GetTweet(source, this, about: about) is not { } tweet) return null;
         var (people, who) = (Services.Current.Database.uniquePeopleDatabase, tweet.who.criteria[0]);
         switch (who)
         {
             case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:
                 press ??= Services.Current.Database.pressDatabase.GetRandomPressOutlet();
-                StringVariableParser.mediaOutlet = press;
-                var text = LocaliseTweet(tweet, null);
-                StringVariableParser.mediaOutlet = null;
-                return new TweetQueueEntryPress(press, tweet, onClose, text, extraData);
+                return new TweetQueueEntryPress(press, tweet, onClose, LocaliseTweet(tweet, null, about with { mediaOutlet = press }), extraData);
             case CriteriaEnum.Criteria.Builder or CriteriaEnum.Criteria.GMAHead:
                 unique ??= who == CriteriaEnum.Criteria.Builder ? people.GetBuilder() : people.GetGMAHead();
-                return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null), extraData);
+                return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null, about), extraData);
             default:
-                var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null) as IPerson;
-                return author == null ? null : new TweetQueueEntryPerson(author, tweet, onClose, LocaliseTweet(tweet, author), extraData);
+                var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null, about) as IPerson;
+                return author == null ? null : new TweetQueueEntryPerson(author, tweet, onClose, LocaliseTweet(tweet, author, about), extraData);
         }
     }
 
-    public static string LocaliseTweet(TweetsDatabase.TweetData tweet, IPerson? sender)
-    {
-        StringVariableParser.tweetSender = sender;
-        var text = Localisation.Localise(tweet.localisationID);
-        StringVariableParser.tweetSender = null;
-        return text;
-    }
+    public static string LocaliseTweet(TweetsDatabase.TweetData tweet, IPerson? sender, StringVariableParser about) =>
+        Localisation.Localise(tweet.localisationID, about with { tweetSender = sender });
 
     // ---- One after the other ----
 

@@ -36,13 +36,13 @@ public sealed class TweetsDatabase
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
     /// <summary>One that the player hasn't read lately and that is true now; none where nobody has anything to say.</summary>
-    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true)
+    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? about = null)
     {
         mTweetCache.Clear();
         if ((uint)inSource >= (uint)tweets.Length) return null;
         var all = tweets[(int)inSource].tweets;
         for (var i = 0; i < all.Count; i++)
-            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && Holds(all[i].criteriaExpression)) mTweetCache.Add(new(all[i], i));
+            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && Holds(all[i].criteriaExpression, about)) mTweetCache.Add(new(all[i], i));
 
         if (mTweetCache.Count > 0)
         {
@@ -52,9 +52,10 @@ public sealed class TweetsDatabase
         }
         if (!allow_reset) return null;
         tweet_manager.ResetSeenTweets(inSource);
-        return GetTweet(inSource, tweet_manager, false);
+        return GetTweet(inSource, tweet_manager, false, about);
     }
 
     /// <summary>Pages can be looked at without an application round them.</summary>
-    private static bool Holds(string condition) => condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition);
+    private static bool Holds(string condition, StringVariableParser? about) =>
+        condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition, about);
 }

@@ -74,6 +74,9 @@ public sealed partial class TutorialManager
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 
+    /// <summary>The people that came with the last steps: the next ones speak of them.</summary>
+    public readonly StringVariableParser given = new();
+
     /// <summary>The step on the screen.</summary>
     public Tutorial? currentTutorial { get; private set; }
 

@@ -251,8 +251,8 @@ public class TutorialStep : Tutorial
         inventory.AddInventoryItems(seen.UserItemResponse);
         foreach (var item in seen.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) StringVariableParser.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) StringVariableParser.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.given.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.given.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
         foreach (var reward in seen.Rewards)
         {

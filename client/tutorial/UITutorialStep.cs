@@ -261,7 +261,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mRow.SubjectDriver ? StringVariableParser.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
+        var driver = mRow.SubjectDriver ? Manager.given.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)

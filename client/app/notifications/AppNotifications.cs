@@ -191,17 +191,12 @@ public sealed class AppNotifications
     }
 
     private void ScheduleNotification(DateTime date, string text, int id) => ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
-    private void ScheduleNotification(int seconds, string text, int id) => mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.Localise(text), id, 0);
+
+    /// <param name="name">What the text names, if it does.</param>
+    private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
+        mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.With(text, Localisation.Localise(name)), id, 0);
 
     private static string OneOf(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
-
-    /// <summary>The text names something.</summary>
-    private void ScheduleNotification(int seconds, string text, string name, int id)
-    {
-        StringVariableParser.stringValue1 = Localisation.Localise(name);
-        ScheduleNotification(seconds, text, id);
-        StringVariableParser.stringValue1 = "";
-    }
 
     private void ScheduleStoredNews()
     {
@@ -256,7 +251,7 @@ public sealed class AppNotifications
         var seconds = (int)left.TotalSeconds;
         if (project == null) ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
         else if (project.notification.Length > 0) ScheduleNotification(seconds, project.notification, HQ_PROJECT);
-        else ScheduleNotification(seconds, Texts.NotifyProjectFinished, project.name, HQ_PROJECT);
+        else ScheduleNotification(seconds, Texts.NotifyProjectFinished, HQ_PROJECT, project.name);
         return true;
     }
 
@@ -337,7 +332,7 @@ public sealed class AppNotifications
         var place = Run.player.playerChampionshipData;
         if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5 || place.shouldShowSeriesSelect) return false;
         if (Run.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
-        ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), championship.Name, CLOSE_PROMOTED);
+        ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }
 }

@@ -24,7 +24,6 @@ public sealed class LocalisationState
     public Dictionary<string, ParsedLocalisationEntry>? Entries;
     public SpecialStringsGenderTable GenderTable = new();
     public Action? OnLanguageChange;
-    public readonly StringVariableParser.Slots Slots = new();
     public readonly HashSet<UILocaliseLabel> LabelsInView = [];
 }
 
@@ -158,57 +157,50 @@ public static class Localisation
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key; words that are no key stand as they are.</summary>
-    public static string WordsOf(string key, object? genderTarget = null) => HasID(key) ? Localise(key, genderTarget) : key;
+    public static string WordsOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
 
     /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
     public static string Pair(string name, string value) => With(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
-    public static void Localise(string? key, Label? field, object? genderTarget = null)
+    public static void Localise(string? key, Label? field, object? about = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, genderTarget);
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, about);
         else wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    public static string Localise(string? key, object? genderTarget = null)
+    /// <param name="about">What it speaks of, as a <see cref="StringVariableParser"/>; or only the person or word that it agrees with.</param>
+    public static string Localise(string? key, object? about = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        Localise(wrapper.stringBuilder, key, genderTarget);
+        Localise(wrapper.stringBuilder, key, about);
         return wrapper.stringBuilder.ToString();
     }
 
     /// <summary>The text of a key with a number in it, and perhaps a name.</summary>
-    public static string With(string key, int number, string words = "")
-    {
-        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (number, words);
-        return Localise(key);
-    }
+    public static string With(string key, int number, string words = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+
+    public static string With(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 
     /// <summary>The text of a key with a name in it, or two.</summary>
-    public static string With(string key, string words, string others = "")
-    {
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (words, others);
-        return Localise(key);
-    }
+    public static string With(string key, string words, string others = "") => Localise(key, new StringVariableParser { stringValue1 = words, stringValue2 = others });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
-    public static void Localise(StringBuilder builder, string? key, object? genderTarget = null)
+    public static void Localise(StringBuilder builder, string? key, object? about = null)
     {
         if (string.IsNullOrEmpty(key) || State.Entries is not { } entries || !entries.TryGetValue(key, out var entry)) return;
-        GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderTarget), builder);
+        var given = about as StringVariableParser ?? new() { subject = about };
+        var agreesWith = about is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, given) : about;
+        GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, agreesWith), builder, given);
     }
 
-    public static void Localise(Enum value, Label? field, object? genderTarget = null) =>
-        Localise(GetEnumLocalisationID(value), field, genderTarget);
-
-    public static string Localise(Enum value, object? genderTarget = null) => Localise(GetEnumLocalisationID(value), genderTarget);
-
-    public static void Localise(StringBuilder builder, Enum value, object? genderTarget = null) =>
-        Localise(builder, GetEnumLocalisationID(value), genderTarget);
+    public static void Localise(Enum value, Label? field, object? about = null) => Localise(GetEnumLocalisationID(value), field, about);
+    public static string Localise(Enum value, object? about = null) => Localise(GetEnumLocalisationID(value), about);
+    public static void Localise(StringBuilder builder, Enum value, object? about = null) => Localise(builder, GetEnumLocalisationID(value), about);
 
     public static string GetEnumLocalisationID(Enum value)
     {
@@ -222,26 +214,24 @@ public static class Localisation
     }
 
     /// <summary>Writes a variant with its placeholders filled. One that yields nothing shows its name in teal.</summary>
-    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder)
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser about)
     {
         var copied = 0;
-        var (first, second) = (StringVariableParser.stringValue1, StringVariableParser.stringValue2);
+        // One placeholder uses up an ordinal. Whoever gave it may have the text written again.
+        about = about with { };
         foreach (var placeholder in variant.spStrings)
         {
-            // The one before may have been a text of its own, and have used them up.
-            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (first, second);
             builder.Append(variant.text, copied, placeholder.index - copied);
             copied = placeholder.index;
 
             var length = builder.Length;
-            LocalisationUtility.GetData(placeholder.spString, builder);
+            LocalisationUtility.GetData(placeholder.spString, builder, about);
             if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
             else if (currentLanguage == DeviceLanguage.French) Elide(builder, length);
         }
         builder.Append(variant.text, copied, variant.text.Length - copied);
 
         if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
-        StringVariableParser.stringValue1 = StringVariableParser.stringValue2 = "";
     }
 
     /// <summary>French says "d’Okembe" and "qu’Arrowden".</summary>

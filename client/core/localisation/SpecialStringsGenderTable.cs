@@ -35,7 +35,6 @@ public sealed class SpecialStringsGenderTable
         if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == Word)) return entry.text[0];
 
         // The languages without variants notice it too, so that it's noticed in any.
-        target ??= LocalisationUtility.GetObject(entry.genderTarget);
         if (target == null) Log.WarningOnce(SaidOfNobody + entry.id);
         else if (entry.text.Count > 1)
         {
@@ -47,7 +46,6 @@ public sealed class SpecialStringsGenderTable
 
     public static bool CheckPersonGender(string targetPath, string code, object? target)
     {
-        target ??= LocalisationUtility.GetObject(targetPath);
         var wanted = code == "M" ? Person.Gender.Male : Person.Gender.Female;
         if (target is IPerson person) return person.gender == wanted;
 

@@ -6,8 +6,7 @@ public class UILocaliseLabel : Component
 {
     private Label? mRichText;
     private string mID = "", mSaid = "";
-    private object? mSubject;
-    private StringVariableParser.Given mGiven;
+    private object? mAbout;
 
     public string id => mID;
     public string text => RichText.Text;
@@ -15,21 +14,16 @@ public class UILocaliseLabel : Component
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows a text by its key; words that are no key stand as they are.</summary>
-    /// <param name="subject">The word or person that it agrees with, if it is said of one.</param>
-    public void SetTextFromID(string key, object? subject = null)
+    /// <param name="about">What it speaks of, or agrees with: see <see cref="Localisation.Localise(string, object)"/>.</param>
+    public void SetTextFromID(string key, object? about = null)
     {
-        (mID, mSubject, mGiven) = (key, subject, StringVariableParser.given);
-        RichText.Text = mSaid = Localisation.WordsOf(key, subject);
+        (mID, mAbout) = (key, about);
+        RichText.Text = mSaid = Localisation.WordsOf(key, about);
     }
 
-    /// <summary>Other texts have been given their words since, or one is about to be said.</summary>
     public void RefreshText()
     {
-        if (mID.Length == 0 || RichText.Text != mSaid) return;
-        var others = StringVariableParser.given;
-        StringVariableParser.given = mGiven;
-        SetTextFromID(mID, mSubject);
-        StringVariableParser.given = others;
+        if (mID.Length > 0 && RichText.Text == mSaid) SetTextFromID(mID, mAbout);
     }
 
     protected override void OnActivate()

@@ -370,12 +370,7 @@ public sealed partial class SessionManager
 
     public float GetFastestSectorTime(int inSector) => mFastestSector[inSector];
 
-    /// <returns>A text key; its numbers are in their slots.</returns>
-    public string GetCurrentLapAndCounter()
-    {
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(mLap, 1), mLapCount);
-        return Texts.LapOfLaps;
-    }
+    public string GetCurrentLapAndCounter() => Localisation.With(Texts.LapOfLaps, Math.Max(mLap, 1), mLapCount);
 
     /// <returns>None outside a race.</returns>
     public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];

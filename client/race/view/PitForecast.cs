@@ -148,16 +148,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>In the words of the pit wall.</summary>
     public string Say()
     {
-        StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
-        var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : SayPlace());
+        var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafe ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
+        {
+            intValue1 = (int)MathF.Round(Seconds), intValue2 = LastSafe ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = Behind?.NameInRace ?? "",
+        });
         return Queue < 1 ? words : $"{words} {Localisation.With(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
-    }
-
-    private string SayPlace()
-    {
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), Behind!.NameInRace);
-        if (!(Position > LastSafe)) return Texts.RadioStopCost;
-        StringVariableParser.intValue2 = LastSafe.Value;
-        return Texts.RadioStopKnockout;
     }
 }

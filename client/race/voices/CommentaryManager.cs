@@ -91,14 +91,10 @@ public sealed class CommentaryManager
             mCurrentLap = session.lap;
             // The start has told of the first one, and the lap after the last one is no news.
             if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
-            {
-                (StringVariableParser.intValue1, StringVariableParser.intValue2) = (session.lap, session.lapCount);
-                ExecuteCommentary(Source.NewLap);
-            }
+                ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
             if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, vehicle.carID);
-        StringVariableParser.ClearReferences();
     }
 
     private void WatchFlag(SessionManager session)
@@ -224,19 +220,17 @@ public sealed class CommentaryManager
 
     private void Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)
     {
-        if (subject == null) return;
-        (StringVariableParser.subject, StringVariableParser.subject2) = (subject.driver, other?.driver);
-        ExecuteCommentary(source);
+        if (subject != null) ExecuteCommentary(source, new() { subject = subject.driver, subject2 = other?.driver });
     }
 
     /// <summary>One line a frame: the first is the most important, and what it covers is never told.</summary>
-    public void ExecuteCommentary(Source source)
+    public void ExecuteCommentary(Source source, StringVariableParser? about = null)
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
         mReading = ReadsIn;
         var isBattery = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBattery ? Texts.CommentaryOutOfCharge : RaceTexts.Pick(commentaryEntries[source])), source);
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBattery ? Texts.CommentaryOutOfCharge : RaceTexts.Pick(commentaryEntries[source]), about), source);
     }
 }
 

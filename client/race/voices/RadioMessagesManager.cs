@@ -94,7 +94,6 @@ public sealed partial class RadioMessagesManager
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
             WatchFlag(session);
         }
-        StringVariableParser.ClearReferences();
     }
 
     /// <summary>By the sky alone: the water on the track comes later than the rain, and stays longer.</summary>
@@ -164,10 +163,7 @@ public sealed partial class RadioMessagesManager
             swapped |= isAhead != cached < mCars[mate.carID].Position;
             var (letsBy, source) = isAhead ? (mate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
             if (swapped && letsBy.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
-            {
-                StringVariableParser.subject = mate.driver;
-                ExecuteMessage(source, vehicle.carID);
-            }
+                ExecuteMessage(source, vehicle.carID, about: mate.driver);
         }
         cached = vehicle.mStandingsPosition;
     }
@@ -189,7 +185,7 @@ public sealed partial class RadioMessagesManager
         GetMessageCategory(source) == Category.Tyres || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
 
     /// <summary>On the first and the last lap the drivers are left alone; what would have been said then is never said.</summary>
-    public void ExecuteMessage(Source source, int inCarID, string? words = null)
+    public void ExecuteMessage(Source source, int inCarID, string? words = null, Driver? about = null)
     {
         ref var sent = ref mCars[inCarID].Sent[(int)source];
         var wasSent = sent;
@@ -198,11 +194,11 @@ public sealed partial class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        Say(source, inCarID, words);
+        Say(source, inCarID, words, about);
     }
 
-    private void Say(Source source, int car, string? words = null) =>
-        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words ?? Localisation.Localise(ChooseWords(source)));
+    private void Say(Source source, int car, string? words = null, Driver? about = null) =>
+        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words ?? Localisation.Localise(ChooseWords(source), about));
 
     /// <summary>A call that comes behind the way into the pits.</summary>
     public void TellNextLap(int inCarID) => Say(Source.NextLap, inCarID);

@@ -135,7 +135,7 @@ public static class CardLooks
 
         public void SetShortDescription(Label? inLabel)
         {
-            if (inLabel != null && strategy.trait is { } trait) inLabel.Text = Localisation.Localise(trait.cardDescription);
+            if (inLabel != null && strategy.trait is { } trait) inLabel.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
         }
     }
 

@@ -154,12 +154,9 @@ public static class LabelExtensions
     /// <summary>Shows "Lead engineer" or "Eliminated" as it is said of <paramref name="person"/>; of nobody in particular without one.</summary>
     public static void Say(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
-    /// <summary>Shows a text that speaks of a number or a name.</summary>
-    public static void Say(this Label label, string key, int number, string words = "") => label.Text = Localisation.With(key, number, words);
+    /// <summary>Shows a text that speaks of something.</summary>
+    public static void Say(this Label label, string key, StringVariableParser about) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, about);
 
-    public static void Say(this Label label, string key, int number, int second)
-    {
-        StringVariableParser.intValue2 = second;
-        label.Say(key, number);
-    }
+    public static void Say(this Label label, string key, int number, string words = "") => label.Say(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+    public static void Say(this Label label, string key, int number, int second) => label.Say(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 }

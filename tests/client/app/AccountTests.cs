@@ -44,9 +44,7 @@ public sealed class AccountTests : IDisposable
 
             // As somebody types it who copied it by hand.
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
-            // Other pages put numbers of their own into the same line.
-            StringVariableParser.intValue1 = 1;
-            var tier = Localisation.Localise(Texts.Tier);
+            var tier = Localisation.With(Texts.Tier, 1);
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
             var before = Game.instance;
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);

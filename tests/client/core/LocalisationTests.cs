@@ -72,19 +72,22 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void Placeholders_take_the_slots_and_empty_the_words()
+    public void A_text_speaks_of_what_it_is_given_and_of_nothing_else()
     {
-        StringVariableParser.stringValue1 = "Corvane";
-        Assert.Equal("Your team will race as Corvane from now on.", Localisation.Localise(Texts.ChangeNameInfo));
-        Assert.Equal("", StringVariableParser.stringValue1);
+        Assert.Equal("Your team will race as Corvane from now on.", Localisation.With(Texts.ChangeNameInfo, "Corvane"));
+        Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
+        Assert.Equal("Lap 18/25", Localisation.With(Texts.LapOfLaps, 18, 25));
 
         // The part's name is a text of its own.
-        (StringVariableParser.partType, StringVariableParser.intValue1) = (0, 5);
-        Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel));
+        var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
+        Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (18, 25);
-        Assert.Equal("Lap 18/25", Localisation.Localise(Texts.LapOfLaps));
-        Assert.Equal(18, StringVariableParser.intValue1);
+        // A label says it again in another language, and whatever was said since doesn't matter.
+        var (label, place) = (NewLabel(), NewLabel());
+        label.Say(Texts.PartToLevel, part);
+        place.Say(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
+        Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
+        Assert.Equal("Bremsen: Stufe 5 | 3. oder besser", $"{label.Text} | {place.Text}");
     }
 
     [Theory]
@@ -95,9 +98,7 @@ public class LocalisationTests : TestRun
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         var driver = new Person { mGender = gender };
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, driver));
-        StringVariableParser.subject = driver;
-        Assert.Equal(expected, Localisation.Localise(Texts.Eliminated));
-        StringVariableParser.subject = null;
+        Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, new StringVariableParser { subject = driver }));
 
         // A label says it again whenever it comes into view.
         var label = NewLabel();
@@ -134,10 +135,8 @@ public class LocalisationTests : TestRun
     public void French_names_are_joined_to_the_word_before(string name, string faster, string week)
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
-        StringVariableParser.stringValue1 = name;
-        Assert.Equal(faster, Localisation.Localise(Texts.NowAheadOf));
-        StringVariableParser.stringValue1 = name;
-        Assert.Equal(week, Localisation.Localise(Texts.NewsWinner));
+        Assert.Equal(faster, Localisation.With(Texts.NowAheadOf, name));
+        Assert.Equal(week, Localisation.With(Texts.NewsWinner, name));
     }
 
     [Fact]
@@ -193,11 +192,12 @@ public class LocalisationTests : TestRun
     [InlineData("LapsRemaining", "7")]
     public void Texts_ask_the_running_game(string path, string expected)
     {
-        StringVariableParser.subject = new Driver { mName = "Ada Marsh", mFirstName = "Ada", mLastName = "Marsh" };
-        (StringVariableParser.intValue1, StringVariableParser.intValue2, StringVariableParser.floatValue1) = (40, 2500, 2.35f);
-        StringVariableParser.partType = (int)PartType.Gearbox;
         var text = new System.Text.StringBuilder();
-        LocalisationUtility.GetData(path, text);
+        LocalisationUtility.GetData(path, text, new()
+        {
+            subject = new Driver { mName = "Ada Marsh", mFirstName = "Ada", mLastName = "Marsh" },
+            intValue1 = 40, intValue2 = 2500, floatValue1 = 2.35f, partType = (int)PartType.Gearbox,
+        });
         Assert.Equal(expected, text.ToString());
     }
 
@@ -209,11 +209,10 @@ public class LocalisationTests : TestRun
     [Fact]
     public void An_ordinal_is_used_up_by_one_placeholder()
     {
-        (StringVariableParser.ordinalNumberString, StringVariableParser.intValue1) = ("3rd", 5);
-        var text = new System.Text.StringBuilder();
-        LocalisationUtility.GetData("Number", text);
-        LocalisationUtility.GetData("Number", text);
-        LocalisationUtility.GetData("Flag_Name", text);
+        var (text, about) = (new System.Text.StringBuilder(), new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 });
+        LocalisationUtility.GetData("Number", text, about);
+        LocalisationUtility.GetData("Number", text, about);
+        LocalisationUtility.GetData("Flag_Name", text, about);
         Assert.Equal("3rd5", text.ToString());
     }
 

@@ -22,8 +22,7 @@ public class PostTests : InterfaceTest
         foreach (var source in about)
             for (var i = 0; i < Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(source); i++)
             {
-                (StringVariableParser.subject, StringVariableParser.partType) = (Game.instance.player.team.driver1, (int)PartType.Gearbox);
-                Posts.SendTweet(source, Game.instance.player.team.driver1);
+                Posts.SendTweet(source, Game.instance.player.team.driver1, about: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
                 Assert.True(Dialog.IsActive(), $"Nobody says anything about {source}.");
                 Assert.DoesNotContain("KRD_", Dialog.tweetText.Text + Dialog.senderName.Text + Dialog.senderHandle.Text);
                 Assert.False(Dialog.tweetText.Text.Contains('{'), Dialog.tweetText.Text);
@@ -67,10 +66,9 @@ public class PostTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void What_is_true_of_one_part_only_is_said_of_no_other(PartType part)
     {
-        StringVariableParser.partType = (int)part;
         var posts = Services.Current.Database.tweetsDatabase;
         var conditions = Enumerable.Range(0, posts.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
-            .Select(_ => posts.GetTweet(Source.PartFinished, Posts)!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
+            .Select(_ => posts.GetTweet(Source.PartFinished, Posts, about: new() { partType = (int)part })!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], conditions);
     }
 }

@@ -82,11 +82,9 @@ public class WidgetTests : InterfaceTest
         page.Add<Canvas>();
         new Ui(page).Name(out var water);
         page.SetActive(false);
-        StringVariableParser.stringValue1 = "3%";
-        water.Say(Texts.WaterOf);
-        StringVariableParser.stringValue1 = "other";
+        water.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = "3%" });
         page.SetActive(true);
-        Assert.Equal(("Water 3%", "other"), (water.Text, StringVariableParser.stringValue1));
+        Assert.Equal("Water 3%", water.Text);
     }
 
     [Fact]

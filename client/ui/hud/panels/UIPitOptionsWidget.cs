@@ -110,8 +110,7 @@ public class UIPitOptionsWidget : UIElement
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
         if (isForOneLap)
         {
-            StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)));
-            lapsUntilLabel.Say(Texts.OneLapThen);
+            lapsUntilLabel.Say(Texts.OneLapThen, new StringVariableParser { stringValue1 = Localisation.Localise(TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1))) });
             return;
         }
         if (laps >= after) return;

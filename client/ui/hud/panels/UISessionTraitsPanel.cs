@@ -155,7 +155,7 @@ public class UISessionTrait : UIElement
     public void Setup(TraitView trait, bool active)
     {
         nameText.Say(trait.Trait.name);
-        descriptionText.Text = Localisation.Localise(trait.Trait.description);
+        descriptionText.Text = Localisation.Localise(trait.Trait.description, trait.Trait.SetupLocalisation());
         var helps = trait.Trait.isPositiveTrait;
         GameUtility.SetActive(positiveTraitObjects, helps);
         GameUtility.SetActive(negativeTraitObjects, !helps);

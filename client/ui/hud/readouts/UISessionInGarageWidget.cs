@@ -13,10 +13,6 @@ public class UISessionInGarageWidget : UIElement
     public void Setup(ICarView vehicle) => mVehicle = vehicle;
     public void CleanUpReferences() => mVehicle = null;
 
-    protected override void OnActivate()
-    {
-        StringVariableParser.subject = mVehicle == null || RaceDisplay.Shown != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver;
-        label.Say(Texts.InTheGarage);
-        StringVariableParser.subject = null;
-    }
+    protected override void OnActivate() =>
+        label.Say(Texts.InTheGarage, mVehicle == null || RaceDisplay.Shown != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -57,8 +57,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         var set = WeatherGraph.SetFor(best, WeatherGraph.OfferOf(race));
         tyre.SetTyre(set);
         tread.Say(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
-        StringVariableParser.stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(set));
-        waterOnTrack.Say(Texts.WaterOf);
+        waterOnTrack.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(set)) });
     }
 
     protected override void OnFrame()

@@ -181,14 +181,11 @@ public sealed class UIAssistantItem : UIElement
         UIManager.instance.ChangeScreen(Of(mItem).Screen);
     }
 
-    public static string TextOf(UIAssistant.Item item)
+    public static string TextOf(UIAssistant.Item item) => Localisation.Localise(Of(item).Text, new StringVariableParser
     {
-        StringVariableParser.subject = item == Engineer_OutOfContract ? TeamEngineer.Lead : Game.instance.player.team.GetCar(CarOf(item)).driver;
-        StringVariableParser.partType = (int)PartOf(item);
-        var text = Localisation.Localise(Of(item).Text);
-        StringVariableParser.subject = null;
-        return text;
-    }
+        subject = item == Engineer_OutOfContract ? TeamEngineer.Lead : Game.instance.player.team.GetCar(CarOf(item)).driver,
+        partType = (int)PartOf(item),
+    });
 
     /// <summary>Items of the two cars stand in pairs, of which the first has an even place in its group.</summary>
     private static int CarOf(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;

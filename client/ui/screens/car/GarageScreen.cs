@@ -260,9 +260,8 @@ public class GarageScreen : UIScreen
         // The row runs on to the edge where no button stands beside it.
         new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
         priceInfo.SetActive(state == GarageVehicleWidget.States.Buy);
-        StringVariableParser.intValue2 = Game.instance.playerRank.points;
         if (Game.instance.raceQueueManager.isInQueue) priceInfo.Say(Texts.ShopClosedInQueue);
-        else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
+        else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
     }
 
     private void OnUse()

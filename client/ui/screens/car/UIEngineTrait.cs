@@ -46,7 +46,7 @@ public class UIEngineTrait : UIElement
         var state = StateOf(trait, engine.IsTraitUpgraded(trait));
         var done = state is LockedState.Fitted or LockedState.Fixed;
         traitName.Say(trait.name);
-        traitDescription.Text = Localisation.Localise(trait.description);
+        traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
         (traitIcon.Name, traitIcon.Color) = (trait.iconName, ColourOf(state));
         _strike.SetActive(state == LockedState.Fixed);

@@ -88,8 +88,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
         part.ShowOwn(Workshop.PictureOf(mType), level + steps);
-        StringVariableParser.partType = (int)mType;
-        upgradeText.Say(Texts.PartToLevel, level + steps + 1);
+        upgradeText.Say(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
         var built = PartsRules.Built(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");

@@ -24,8 +24,10 @@ public static class Workshop
     public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
     {
         var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
-        StringVariableParser.intValue2 = level + 1;
-        label.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
+        label.Say(Texts.OpensInTierClass, new StringVariableParser
+        {
+            intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place),
+        });
     }
 
     /// <summary>A finished part wants to be fitted, or a department could be better.</summary>

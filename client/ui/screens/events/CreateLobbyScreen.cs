@@ -116,8 +116,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
         mLinkPart.SetActive(CanLink);
         mFriendsPart.SetActive(!CanLink);
-        StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
-        referralText.Say(Texts.ReferFriendReward);
+        referralText.Say(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
 

@@ -27,9 +27,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 
     public void Show(PWFGroupSlot slot, EventType type)
     {
-        StringVariableParser.stringValue1 = slot.playerData?.DisplayName ?? "";
         if (IsActive() && _isAboutMember) return;
-        Tell(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, type == EventType.JoinLobby);
+        Tell(Localisation.With(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
         _isAboutMember = true;
     }
 
@@ -39,7 +38,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         (_time, _isAboutMember) = (0, false);
         joinedIcon.SetActive(isGood);
         leftIcon.SetActive(!isGood);
-        title.Text = Localisation.Localise(text);
+        title.Text = Localisation.WordsOf(text);
         Open();
     }
 

@@ -48,9 +48,8 @@ public abstract class UIFriend : UIElement
         var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
         online.SetActive(isHere);
         recentlyOnline.SetActive(!isHere);
-        (StringVariableParser.intValue1, var since) = away.TotalDays >= 1 ? ((int)away.TotalDays, away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo)
-            : away.TotalHours >= 1 ? ((int)away.TotalHours, Texts.HoursAgo) : (Math.Max(1, (int)away.TotalMinutes), Texts.MinutesAgo);
-        since = Localisation.Localise(since);
+        var since = away.TotalDays >= 1 ? Localisation.With(away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)away.TotalDays)
+            : away.TotalHours >= 1 ? Localisation.With(Texts.HoursAgo, (int)away.TotalHours) : Localisation.With(Texts.MinutesAgo, Math.Max(1, (int)away.TotalMinutes));
         lastLogin.Text = $"{Localisation.With(Texts.Tier, friend.Series + 1)} · {since}";
         Invitation.SetActive(false);
     }

@@ -33,9 +33,8 @@ public class UIHomeScreenDrivers : Component
         _shown = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0);
-        if (_shown is (false, > 0)) StringVariableParser.intValue1 = _shown.CanUpgrade;
-        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown is (false, > 0) ? Texts.UpgradesAvailable : Texts.HomeContracts),
+        tile.Setup("", default, Texts.Drivers, _shown is (false, > 0) ? Localisation.With(Texts.UpgradesAvailable, _shown.CanUpgrade)
+            : Localisation.With(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
             (_shown.OutOfContract ? 1 : 0) + _shown.CanUpgrade);
         outOfContract.SetActive(_shown.OutOfContract);
         canUpgrade.SetActive(_shown.CanUpgrade > 0);

@@ -59,14 +59,12 @@ public class DilemmaDialogBox : UIDialogBox
         mDilemmaCompleteCallback = complete_callback;
         mDriverSubject = Live.inventoryManager.Drivers.Find(card => card.itemId == dilemma_to_run.Subject);
         ResetToggles();
-        StringVariableParser.subject = mDriverSubject;
-        dilemmaText.Say(dilemma.text);
+        dilemmaText.Say(dilemma.text, mDriverSubject);
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
             if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered, waits => continueButtonInteractable = !waits);
         }
-        StringVariableParser.subject = null;
         SetupSender(dilemma.sender);
         Open();
     }
@@ -144,13 +142,11 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>The answer has had its effect; people may write about it before the player goes on.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, press, done) = (mSender, mPress, mDilemmaCompleteCallback);
+        var (sender, press, done, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
-        StringVariableParser.subject = mDriverSubject;
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Live.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done);
-        else Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done);
-        StringVariableParser.subject = null;
+        if (press != null) Live.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done, about: about);
+        else Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done, about: about);
     }
 }
 

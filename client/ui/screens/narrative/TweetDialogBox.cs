@@ -91,9 +91,7 @@ public class TweetDialogBox : UIDialogBox
 
     private void Sign(IPerson person, string handle, string kind)
     {
-        StringVariableParser.subject = person;
-        senderHandle.Text = Localisation.Localise(handle);
-        StringVariableParser.subject = null;
+        senderHandle.Text = Localisation.Localise(handle, person);
         senderType.Text = Localisation.Localise(kind, person);
     }
 

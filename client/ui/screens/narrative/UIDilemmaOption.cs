@@ -49,7 +49,7 @@ public class UIDilemmaOption : UIElement
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered, Action<bool> waits)
     {
         (mIndex, mOption, mDriver, mIsInterview, mAnswered, mWaits) = (index, option, driver, is_interview, answered, waits);
-        optionText.Say(option.ID);
+        optionText.Say(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
         var shows = driverTempTrait.Setup(outcome, driver);
@@ -200,7 +200,7 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
     public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)
     {
         if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
-        traitDescription.Text = Localisation.Localise(trait.description);
+        traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait);
     }
 }

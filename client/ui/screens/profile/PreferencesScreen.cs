@@ -395,11 +395,8 @@ public class PreferencesScreen : UIScreen
 
     private void OnDataRequestEmail() => Backend.RequestExportData(Mail!.emailAddress, OnRequestDataConfirmed);
 
-    private void OnRequestDataConfirmed()
-    {
-        StringVariableParser.stringValue1 = Backend.ExportFile;
-        GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Both(Texts.RequestDataSent), Texts.Confirm, OnEnginePrivacyPolicy);
-    }
+    private void OnRequestDataConfirmed() =>
+        GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Both(Localisation.With(Texts.RequestDataSent, Backend.ExportFile)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Ask(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
@@ -413,7 +410,7 @@ public class PreferencesScreen : UIScreen
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
-    private static string Both(string first) => $"{Localisation.Localise(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
+    private static string Both(string first) => $"{Localisation.WordsOf(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     // ---- Pages ----
 

@@ -193,7 +193,7 @@ public class CalendarScreenDriverStrategy : UIElement
         if (card?.data is not { trait: { } trait } data) return;
         (sign.Name, sign.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
         strategy.Say(trait.name);
-        effect.Say(trait.cardDescription);
+        effect.Say(trait.cardDescription, trait.SetupLocalisation());
     }
 
     public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);

@@ -33,8 +33,7 @@ public class EndGameDialogBox : UIDialogBox
         NoteTold();
         var ranks = Game.instance.playerRank;
         var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetNextEndGameRank());
-        if (own != null && next != null) (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (Ranks.Name(own), Ranks.Name(next));
-        info.Text = Localisation.Localise(Texts.EndGameInfo);
+        info.Text = Localisation.With(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));
         Open();
     }
 

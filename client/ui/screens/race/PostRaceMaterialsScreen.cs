@@ -249,8 +249,7 @@ public sealed class UIMaterialNeed : UIElement
         held.Text = $"{amount:N0}";
         if (cost == 0)
         {
-            StringVariableParser.stringValue1 = held.Text;
-            held.Say(Texts.YouHaveTokens);
+            held.Say(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = held.Text });
             return;
         }
         departmentSign.Name = Workshop.SignOf(type);

@@ -89,10 +89,8 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < tweets.Count; i++)
         {
             var (source, driver, traits) = tweets[i];
-            StringVariableParser.subject = driver;
             Game.instance.tweetManager.SendTweet(source, driver, i == tweets.Count - 1 ? Continue : null, false,
                 new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait) { traits = traits });
-            StringVariableParser.subject = null;
         }
         return tweets.Count > 0;
     }

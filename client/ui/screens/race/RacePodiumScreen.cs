@@ -174,10 +174,10 @@ public class RacePodiumScreen : UIScreen
         if (best == null) return;
         (mSky.Team, mSky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
         mDriver.Text = best.driverCard?.name ?? "";
-        StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
         // Newcomers' teams have no name yet.
-        if (Game.instance.tutorialManager.tutorialFirstCoreLoop) mTeam.Text = GameUtility.OrdinalString(best.racePosition);
-        else mTeam.Text = Localisation.With(Texts.FinishedForTeam, best.teamFrontend.teamName);
+        var place = GameUtility.OrdinalString(best.racePosition);
+        mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop ? place
+            : Localisation.Localise(Texts.FinishedForTeam, new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
         if (best.racePosition <= Places)
         {
             trophyWidget.Setup();

@@ -210,8 +210,7 @@ public sealed class ForecastPlate(Ui row)
         Show(_now, 0, wet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _water.SetActive(water > 0);
-        StringVariableParser.stringValue1 = $"{water}%";
-        _water.Say(Texts.WaterOf);
+        _water.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
         if (change > 0) Show(_later, change, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
         else if (seen == laps && !wet) Show(_later, 0, Texts.DryRace);

@@ -44,7 +44,7 @@ public class UnlocksDialogBox : UIDialogBox
     private static void ShowStrategy(StrategyCard card, StrategyBalanceData strategy)
     {
         if (strategy.trait is not { } trait) return;
-        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(strategy.UnlockSeries, 5), 0));
+        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription, trait.SetupLocalisation()), "", Math.Min(strategy.UnlockSeries, 5), 0));
         card.picture.Sign = trait.iconName;
     }
 

@@ -358,7 +358,7 @@ public class UIScoutingDetail : UIElement
         if ((card?.GetPermanentTrait() ?? driver.GetPermanentTrait()) is { } trait)
         {
             traitName.Say(trait.name);
-            traitText.Text = Localisation.Localise(trait.description);
+            traitText.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
             traitIcon.Name = trait.iconName;
             traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }

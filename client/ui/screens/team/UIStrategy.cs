@@ -66,7 +66,7 @@ public class UIStrategy : UIElement
     public void Show(BaseTrait trait, int series)
     {
         title?.Say(trait.name);
-        description.Text = Localisation.Localise(trait.cardDescription);
+        description.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
         tip.Say(trait.tip);
         if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
     }

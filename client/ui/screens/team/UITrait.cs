@@ -40,7 +40,7 @@ public class UITrait : UIElement
     public virtual void Setup(BaseTrait inTrait, int inLevel, int next_driver_level)
     {
         traitName.Say(inTrait.name);
-        traitDescription.Text = Localisation.Localise(inTrait.description);
+        traitDescription.Text = Localisation.Localise(inTrait.description, inTrait.SetupLocalisation());
         levelText.Say(Texts.Level, inLevel);
         levelSlider.Filled = inLevel;
         traitIcon.Name = inTrait.iconName;
@@ -141,7 +141,7 @@ public class UIEditDeckTraitInfo : UIElement
     public void Setup(BaseTrait inTrait)
     {
         traitName.Say(inTrait.name);
-        traitDescription.Text = Localisation.Localise(inTrait.description);
+        traitDescription.Text = Localisation.Localise(inTrait.description, inTrait.SetupLocalisation());
         traitDescription.Color = inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor;
     }
 }
