@@ -53,12 +53,13 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        PutInPlace();
+        PutInPlace(inVehicle);
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
     }
 
-    private void PutInPlace()
+    private void PutInPlace(Vehicle car)
     {
+        car.ForgetWay();
         (mAhead, mSlower, mBeside, mLostSince) = (0, 0, default, null);
         mReckoning.Forget();
     }
@@ -71,7 +72,7 @@ public class FrequentStateController : NetworkStateController
         var passed = Math.Clamp(moment - mMoment, 0, 1);
         // Some frames have several steps, and only the first one moves the car.
         if (passed > 0) (mPace, mPlace) = (Flat(inVehicle.position - mPlace).magnitude / passed, inVehicle.position);
-        if (Cut.IsNow) PutInPlace();
+        if (Cut.IsNow) PutInPlace(inVehicle);
         else if (mLostSince == null && networkStates[^1].serverTime > mNewest) FallIn(inVehicle);
 
         mMoment = moment;

@@ -32,6 +32,7 @@ public abstract class Vehicle
     private readonly Vector3[] mQueuedPositions = new Vector3[Samples], mQueuedDirections = new Vector3[Samples];
     private readonly float[] mQueuedSeconds = new float[Samples];
     private int mNextQueuedPositionIndex, mNextQueuedDirectionsIndex;
+    private long mPlacedIn = -1, mTurnedIn = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
@@ -59,27 +60,32 @@ public abstract class Vehicle
         (mVisualVehicle, mVisualVehicleManager) = (null, null);
     }
 
-    /// <summary>Races of the match server arrive smooth already.</summary>
-    private static bool IsOnline => Game.instance.sessionManager.raceOrders == null;
-
     /// <param name="between">Between two steps of the race: a frame may take more of them than the next, and the car has to move evenly.</param>
     public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
     {
         position = inPosition;
-        if (mVisualVehicle == null) return;
+        // A race of the match server is told once for each of its steps.
+        if (mVisualVehicle == null || mPlacedIn == Clock.Frame) return;
+        mPlacedIn = Clock.Frame;
         var shown = between ?? inPosition;
-        var ground = new Vector3(shown.x, Height, shown.z);
-        visualTransform.Position = IsOnline ? ground : SmoothAlongTheWay(ground);
+        visualTransform.Position = SmoothAlongTheWay(new Vector3(shown.x, Height, shown.z));
     }
 
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
-        if (mVisualVehicle == null) return;
+        if (mVisualVehicle == null || mTurnedIn == Clock.Frame) return;
+        mTurnedIn = Clock.Frame;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
-        var ahead = new Vector3(sin, 0, cos);
-        if (!IsOnline) ahead = Smooth(ahead);
+        var ahead = Smooth(new Vector3(sin, 0, cos));
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
+    }
+
+    /// <summary>It is put somewhere, and has not driven there.</summary>
+    public void ForgetWay()
+    {
+        Array.Clear(mQueuedPositions);
+        Array.Clear(mQueuedDirections);
     }
 
     /// <summary>
@@ -90,7 +96,7 @@ public abstract class Vehicle
     {
         const float put = 60;
         var last = mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
-        if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) Array.Clear(mQueuedPositions);
+        if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) ForgetWay();
         // A car that is stopped at its place may have been beyond it already, and must not roll back.
         ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
         if (Vector3.Dot(sample - beyond, beyond - mQueuedPositions[(mNextQueuedPositionIndex + Samples - 2) % Samples]) < 0) beyond = sample;
