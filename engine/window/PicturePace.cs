@@ -15,7 +15,7 @@ internal struct PicturePace
         if (_waiting < LogicFrame * 0.98f) return null;
         // A machine that cannot keep up gets longer frames, never a backlog.
         var step = Math.Max(LogicFrame, seconds);
-        _waiting = Math.Max(0, _waiting - step);
+        _waiting -= step;
         return step;
     }
 

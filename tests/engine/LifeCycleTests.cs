@@ -170,6 +170,18 @@ public class LifeCycleTests : IDisposable
         Assert.False(Scenes.IsLoaded("Stage"));
     }
 
+    [Theory]
+    [InlineData(28)]
+    [InlineData(45)]
+    [InlineData(60.9)]
+    [InlineData(144)]
+    public void The_game_keeps_time_however_often_a_display_shows_it(double pictures)
+    {
+        var (pace, time) = (new PicturePace(), 0.0);
+        for (var i = 0; i < 100 * pictures; i++) time += pace.Pass((float)(1 / pictures)) ?? 0;
+        Assert.InRange(time, 99.9, 100.1);
+    }
+
     [Fact]
     public void Work_of_other_threads_arrives_on_the_game_s_thread()
     {
