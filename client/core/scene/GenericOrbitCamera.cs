@@ -3,17 +3,15 @@ using System.Numerics;
 /// <summary>A camera that circles a point: a drag turns it, and left alone it turns by itself.</summary>
 public class GenericOrbitCamera : Component
 {
-    public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.001f;
+    /// <summary>Angles in degrees, speeds in degrees a second.</summary>
+    public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.03f;
     public Vector3 focusPoint;
     public Vector2 orbitSpeedModifier = Vector2.One;
 
     /// <summary>The lowest and the highest pitch.</summary>
     public Vector2 pitchClamp = Vector2.One;
 
-    private Vector2 mAngle;
-
-    /// <summary>A second.</summary>
-    private Vector2 mOrbitSpeed;
+    private Vector2 mAngle, mOrbitSpeed;
 
     protected override void OnActivate() => (mAngle, mOrbitSpeed) = (new(defaultYaw, defaultPitch), default);
 
@@ -32,6 +30,6 @@ public class GenericOrbitCamera : Component
         var offset = Vector3.Transform(pitched, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;
         Node.Transform.Position = focusPoint + offset;
         Node.Transform.LookAt(focusPoint);
-        mOrbitSpeed *= 1 - 3 * Clock.Delta;
+        mOrbitSpeed *= 1 - 3 * Clock.SmoothDelta;
     }
 }
