@@ -274,6 +274,10 @@ public sealed class Boards(GameServer server)
 
     private static bool IsComputer(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
+    /// <summary>Among whom a computer team stands on a board, and its number there.</summary>
+    private static (string Group, int Team)? PlaceOf(string id) =>
+        id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
+
     private PlayerRecord Other(ISession session, string id) => server.Find(session, id);
 
     /// <summary>What anybody may see of another player: how he dresses his cars and his card.</summary>
@@ -305,9 +309,7 @@ public sealed class Boards(GameServer server)
     public PlayerProfile Profile(ISession session, string id)
     {
         if (!IsComputer(id)) return GameServer.Profile(Other(session, id), own: false);
-        var name = ComputerTeams.NameOf(id) is { } known ? known
-            : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i)
-                ? Entry(group, i, 0).DisplayName : id;
+        var name = ComputerTeams.NameOf(id) ?? (PlaceOf(id) is var (group, team) ? Entry(group, team, 0).DisplayName : id);
         return new() { PlayerId = id, DisplayName = name };
     }
 
@@ -321,7 +323,7 @@ public sealed class Boards(GameServer server)
         if (IsComputer(id))
         {
             var life = new Dice("life", id);
-            var (group, team) = id.Split('-') is [_, var among, var number] && int.TryParse(number, out var place) ? (among, place) : ("", 0);
+            var (group, team) = PlaceOf(id) ?? ("", 0);
             var tournament = group == ComputerTeams.TournamentGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
             var races = life.Between(80, 900);
             var drivers = call.Content.Cards.Drivers;
