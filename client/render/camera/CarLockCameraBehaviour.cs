@@ -17,9 +17,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mSightPitch, mFinishDrift, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mRaise, mFinishDrift, mTurnPace, mRisePace, zoomMaxLimit = 500;
     private int mCurrentSpeed;
     private bool mSkipsOpening;
+
+    /// <summary>Garages hide the car, or would before long.</summary>
+    private bool mIsBuiltIn;
     private Vector3 mCameraPosition;
     private RacingVehicle? mFinishing;
     private double mAtLineUntil;
@@ -70,7 +73,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mHeldUntil = Clock.Time + HoldSeconds;
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
-        if (inDrag.X != 0) mIsHandled = true;
+        if (inDrag.X != 0) (mIsHandled, mTurnPace) = (true, 0);
     }
 
     public void OnPinch(float inPinch)
@@ -89,7 +92,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCurrentPitch += mPitchSpeed * Clock.Delta;
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
-        FrameFight(delta);
+        Turn(delta);
         mOrbitSpeed *= 1 - 3 * delta;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
@@ -103,17 +106,26 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mFight.Forget();
     }
 
-    private void FrameFight(float delta)
+    /// <summary>To where more is to be seen, and gently, however fast things change.</summary>
+    private void Turn(float delta)
     {
+        const float fastest = 1.4f, eased = 6;
         if (mCameraController.target != mFollowed)
         {
             (mFollowed, mIsHandled) = (mCameraController.target, false);
             mFight.Forget();
         }
-        if (mIsHandled || !IsSessionActive || mCameraController.vehicle is not RacingVehicle { visualVehicle: not null } car || GetNormalizedZoom() > iconsFrom
-            || car.pathController.currentPathType != PathController.PathType.Track) mFight.Forget();
-        else mCurrentAngle = mFight.Turn(mCurrentAngle, car, delta);
+        var off = 0f;
+        var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
+        var isFighting = !mIsHandled && IsSessionActive && GetNormalizedZoom() <= iconsFrom && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        if (!isFighting || circuit?.road == null) mFight.Leave(delta);
+        else off = mFight.Off(mCurrentAngle, car!, circuit.road, delta);
+        if (mIsBuiltIn) off = Clock.Time > mHeldUntil ? MathF.IEEERemainder(circuit!.visual!.OpenSide(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        mTurnPace = Ease(mTurnPace, off * 3, fastest, eased * delta);
+        mCurrentAngle += mTurnPace * delta;
     }
+
+    private static float Ease(float pace, float wanted, float fastest, float most) => pace + Math.Clamp(Math.Clamp(wanted, -fastest, fastest) - pace, -most, most);
 
     /// <summary>Before the start the cars are introduced, unless the player wants to look around.</summary>
     private bool IsOpening()
@@ -227,12 +239,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float overCrew = 22, fastest = 2.5f, highest = 120;
+        const float overCrew = 22, fastest = 70, eased = 400;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
         var steepest = SightOverCars(x, z);
+        mIsBuiltIn = false;
         if (Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
             // Goes round and over buildings instead of looking at them from inside.
@@ -244,18 +257,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
             steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
-            if ((sight > 0 || isInPits) && Clock.Time > mHeldUntil)
-            {
-                var most = fastest * Clock.SmoothDelta;
-                mCurrentAngle += Math.Clamp(MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f, -most, most);
-                (x, z) = MathF.SinCos(mCurrentAngle);
-            }
+            mIsBuiltIn = sight > 0 || isInPits;
         }
         // Up before the car is hidden, down again without haste.
-        steepest = Math.Min(steepest, 55);
-        var rise = highest * Clock.SmoothDelta;
-        mSightPitch += Math.Clamp((steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f), -rise, rise);
-        var (up, along) = MathF.SinCos(Math.Max(mCurrentPitch, mSightPitch) * MathF.PI / 180);
+        var rise = Math.Max(0, Math.Min(steepest, 55) - mCurrentPitch) - mRaise;
+        mRisePace = Ease(mRisePace, rise * (rise > 0 ? 8 : 3), fastest, eased * Clock.SmoothDelta);
+        mRaise += mRisePace * Clock.SmoothDelta;
+        var (up, along) = MathF.SinCos((mCurrentPitch + mRaise) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
 

@@ -6,55 +6,62 @@ using System.Numerics;
 /// </summary>
 internal sealed class NearestFight
 {
-    // Metres. A rival is kept a little longer than he is looked for, and behind counts less than ahead.
-    private const float near = 75, lost = 100, behindCounts = 1.35f, better = 0.6f;
+    // Metres along the road.
+    private const float ahead = 75, behind = 55;
 
-    // Radians beside the line through both cars, and how far off the camera may be before it moves.
-    private const float beside = 0.42f, alone = 0.5f, patience = 0.12f;
+    /// <summary>Whoever is caught up with stands behind the car before long, and the next one ahead: only what lasts turns the camera round.</summary>
+    private const float lasting = 3;
 
-    private Vehicle? mRival;
-    private float mPace;
+    private bool mLooksBack;
+    private float mOtherwise;
 
     /// <summary>From the followed car towards the fight: where to look instead of straight at the car.</summary>
     public Vector3 Aside { get; private set; }
 
-    public void Forget() => (mRival, Aside, mPace) = (null, default, 0);
+    public void Forget() => (mLooksBack, mOtherwise) = (false, 0);
 
-    /// <summary>Turns the orbit, gently, towards the angle that shows the fight; without one, the road ahead.</summary>
-    public float Turn(float angle, Vehicle car, float delta)
+    /// <summary>Nobody is fought here, or the player looks elsewhere.</summary>
+    public void Leave(float delta)
     {
-        const float calm = 3, quick = 4, fastest = 1.6f, eased = 8, mostAside = 1.8f;
-        var at = car.visualTransform.Position;
-        Choose(car, at);
-        var to = mRival == null ? car.visualTransform.Forward : mRival.visualTransform.Position - at;
-        Aside += ((mRival == null ? default : Vector3.Normalize(to) * Math.Min(to.Length() * 0.2f, mostAside)) - Aside) * Math.Min(1, 1.5f * delta);
-        var (behind, off) = (MathF.Atan2(-to.X, -to.Z), mRival == null ? alone : beside);
-        var (left, right) = (MathF.IEEERemainder(behind - off - angle, MathF.Tau), MathF.IEEERemainder(behind + off - angle, MathF.Tau));
-        var way = MathF.Abs(left) < MathF.Abs(right) ? left : right;
-        way = MathF.Sign(way) * Math.Max(0, MathF.Abs(way) - patience);
-        var wanted = Math.Clamp(way * (mRival == null ? calm : quick), -fastest, fastest);
-        mPace += Math.Clamp(wanted - mPace, -eased * delta, eased * delta);
-        return angle + mPace * delta;
+        Forget();
+        LookAside(default, delta);
     }
 
-    private void Choose(Vehicle car, Vector3 at)
+    /// <summary>How far the orbit has to turn to show the fight; without one, the road ahead.</summary>
+    public float Off(float angle, Vehicle car, TrackProfile road, float delta)
     {
-        var current = mRival != null && Fights(mRival) ? Way(mRival) : float.MaxValue;
-        if (current > lost) (mRival, current) = (null, near / better);
+        // Radians beside the line along the road, and how far off the camera may be before it moves.
+        const float beside = 0.46f, patience = 0.12f, mostAside = 1.8f;
+        var (before, after) = (Nearest(car, road, 1, ahead), Nearest(car, road, -1, behind));
+        mOtherwise = (before == null && after != null) == mLooksBack ? 0 : mOtherwise + delta;
+        if (mOtherwise > lasting) (mLooksBack, mOtherwise) = (!mLooksBack, 0);
+        var way = (mLooksBack ? after : before)?.visualTransform.Position - car.visualTransform.Position ?? default;
+        LookAside(way == default ? default : Vector3.Normalize(way) * Math.Min(way.Length() * 0.2f, mostAside), delta);
+
+        var from = Course(car, road) + (mLooksBack ? 0 : MathF.PI);
+        var (left, right) = (MathF.IEEERemainder(from - beside - angle, MathF.Tau), MathF.IEEERemainder(from + beside - angle, MathF.Tau));
+        var off = MathF.Abs(left) < MathF.Abs(right) ? left : right;
+        return MathF.Sign(off) * Math.Max(0, MathF.Abs(off) - patience);
+    }
+
+    private void LookAside(Vector3 wanted, float delta) => Aside += (wanted - Aside) * Math.Min(1, 1.5f * delta);
+
+    /// <summary>Where the road leads on the whole: a camera that knows the next bend need not hurry in it.</summary>
+    private static float Course(Vehicle car, TrackProfile road) =>
+        car.visualVehicle?.along is { } along ? road.Course[road.Wrap((int)(along / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
+
+    /// <summary>Along the road: whoever is just beyond the barrier, on the way back, fights nobody here.</summary>
+    private static Vehicle? Nearest(Vehicle car, TrackProfile road, int side, float reach)
+    {
+        Vehicle? nearest = null;
+        if (car.visualVehicle?.along is not { } here) return null;
         foreach (var other in Game.instance.sessionManager.standings)
         {
-            if (other == car || other == mRival || !Fights(other) || Way(other) >= current * better) continue;
-            (mRival, current) = (other, Way(other));
+            if (other == car || other.visualVehicle is not { Node.Active: true, along: { } there } || other.pathController.currentPathType != PathController.PathType.Track) continue;
+            var way = MathF.IEEERemainder(there - here, road.Shape.Length) * side;
+            if (way < 0 || Math.Max(way, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position)) is var far && far >= reach) continue;
+            (nearest, reach) = (other, far);
         }
-
-        bool Fights(Vehicle other) => other.visualVehicle is { Node.Active: true } && other.pathController.currentPathType == PathController.PathType.Track;
-
-        // Along the road: whoever is just beyond the barrier, on the way back, fights nobody here.
-        float Way(Vehicle other)
-        {
-            if (other.visualVehicle!.along is not { } there || car.visualVehicle!.along is not { } here || Game.instance.sessionManager.circuit?.road is not { } road) return float.MaxValue;
-            var ahead = MathF.IEEERemainder(there - here, road.Shape.Length);
-            return Math.Max(MathF.Abs(ahead), Vector3.Distance(other.visualTransform.Position, at)) * (ahead < 0 ? behindCounts : 1);
-        }
+        return nearest;
     }
 }

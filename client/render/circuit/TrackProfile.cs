@@ -18,6 +18,9 @@ public sealed class TrackProfile
     /// <summary>Radians per metre, positive to the right.</summary>
     public readonly float[] Curve;
 
+    /// <summary>Where the road leads on the whole, as an angle to the right of z: it comes round before a bend begins, and goes on a little after it.</summary>
+    public readonly float[] Course;
+
     /// <summary>Offset of the racing line, and how much rubber lies there.</summary>
     public readonly float[] Racing, Heat;
     public readonly float[][] Wall = new float[2][], RunOff = new float[2][];
@@ -45,6 +48,7 @@ public sealed class TrackProfile
             if (!_cells.TryGetValue(cell, out var list)) _cells[cell] = list = [];
             list.Add(i);
         }
+        Course = [.. Enumerable.Range(0, Count).Select(CourseAt)];
         Low = Middle.Aggregate(Vector2.Min);
         High = Middle.Aggregate(Vector2.Max);
 
@@ -58,6 +62,15 @@ public sealed class TrackProfile
         // Cars brake 130 m before they turn.
         Heat = Smooth(Spread(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), before: 130, after: 20), 6);
         for (var side = 0; side < 2; side++) PlaceSide(side);
+    }
+
+    private float CourseAt(int index)
+    {
+        const float reach = 100;
+        var (pieces, turned) = ((int)(reach / Spacing), 0f);
+        for (var side = -1; side <= 1; side += 2)
+            for (var (i, turn) = (1, 0f); i <= pieces; i++) turned += turn += side * Curve[Wrap(index + side * i)] * Spacing;
+        return MathF.Atan2(Forward[index].X, Forward[index].Y) + turned / (2 * pieces + 1);
     }
 
     private void PlaceSide(int side)
