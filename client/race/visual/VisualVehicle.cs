@@ -101,9 +101,9 @@ public sealed class VisualVehicle : Component
         KeepOnRoad();
         var (place, forward) = (Node.Transform.Position, Node.Transform.Forward);
         var way = Vector3.Distance(place, mLastPlace);
+        mWay = way;
         // A car that is put somewhere else has not driven there.
         if (way > 30) way = 0;
-        mWay = way;
         shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
         // Its heading is that of the racing line, and beside that it goes another way. In its box it has to stand straight.
         mDrift = way > 0 ? Vector3.Dot(place - mLastPlace, Node.Transform.Right) * Math.Min(1, shownSpeed / quick) : 0;
@@ -150,11 +150,13 @@ public sealed class VisualVehicle : Component
     /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>
     private void Steer(float sideways)
     {
-        const float tightest = 4.5f, mostLean = 0.3f, pace = 0.2f;
+        const float tightest = 4.5f, mostLean = 0.3f, pace = 0.2f, walking = 10;
         var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
-        mLean += ((mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) : 0) - mLean) * pace;
-        var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
-        mHeading += mWay > 0 ? Math.Clamp(turn, -mWay / tightest, mWay / tightest) : turn;
+        // On its last metres to where it stops it straightens up.
+        mLean += ((mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0) - mLean) * pace;
+        // Before the start it is turned to its place on the grid.
+        var most = mWay > 0 || vehicle.pathController.IsOnPitlanePath() ? mWay / tightest : MathF.PI;
+        mHeading += Math.Clamp(MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau), -most, most);
         if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
