@@ -66,6 +66,17 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void A_countdown_by_minutes_counts_the_seconds_that_it_tells()
+    {
+        var label = Put<UIEditDeckDriverStatBar>().changeLabel;
+        label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5), UITextCountdown.TextUpdateRate.Minutes);
+        Seconds(1);
+        var before = label.Text;
+        Seconds(2);
+        Assert.NotEqual(before, label.Text);
+    }
+
+    [Fact]
     public void A_skill_that_traits_lift_above_its_bar_is_told_as_it_is()
     {
         var skill = Put<UIEditDeckDriverStatBar>();

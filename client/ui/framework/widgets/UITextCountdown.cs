@@ -18,10 +18,12 @@ public class UITextCountdown : Component
 
     protected override void OnFrame()
     {
-        if (updateRate == TextUpdateRate.Minutes ? Clock.Time <= mTimer : !(targetTime - Services.Current.Clock.UtcNow).IsNewSecond(ref mLastSecond)) return;
+        var left = targetTime - Services.Current.Clock.UtcNow;
+        // In the last hour it tells seconds, which have to pass.
+        if (updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? Clock.Time <= mTimer : !left.IsNewSecond(ref mLastSecond)) return;
         Write();
         mTimer = Clock.Time + 60;
-        if (Services.Current.Clock.UtcNow >= targetTime) isFinished = true;
+        if (left <= TimeSpan.Zero) isFinished = true;
     }
 
     private void Write()
