@@ -194,7 +194,7 @@ public sealed class AppNotifications
 
     /// <param name="name">What the text names, if it does.</param>
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
-        mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.With(text, Localisation.Localise(name)), id, 0);
+        mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.With(text, name), id, 0);
 
     private static string OneOf(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
 

@@ -5,6 +5,8 @@ public sealed record StringVariableParser
     public int intValue1, intValue2, intValue3, prize = 3;
     public float floatValue1;
     public string? ordinalNumberString;
+
+    /// <summary>Names, as they stand or by the key of a text: that one is in the sentence's language, whenever it is written.</summary>
     public string stringValue1 = "", stringValue2 = "";
 
     /// <summary>A kind of car part as its number; 3 is none.</summary>

@@ -54,7 +54,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public string SayWait()
     {
         if (Later is not { } stop) return Localisation.Localise(Texts.RadioStayToFlag);
-        return Localisation.With(Texts.RadioStayOut, stop.Lap, Localisation.Localise(TyreSet.GetNameKey(stop.Tyres)));
+        return Localisation.With(Texts.RadioStayOut, stop.Lap, TyreSet.GetNameKey(stop.Tyres));
     }
 
     /// <summary>From which lap on the track wants these tyres. None where it does already.</summary>
@@ -63,7 +63,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
         if (tread == now || race.Lap >= race.LapCount) return null;
         var from = Enumerable.Range(race.Lap + 1, race.LapCount - race.Lap).MinBy(lap => TyrePlan.WaterOn(at => TreadCosts.On(race.GetTrackWaterAt(at / race.LapCount)), lap - 1, lap).LossOf(tread));
-        return Localisation.With(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, Localisation.Localise(TyreSet.GetNameKey(tyres)));
+        return Localisation.With(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice For(IRaceView race, ICarView car)

@@ -110,7 +110,7 @@ public class UIPitOptionsWidget : UIElement
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
         if (isForOneLap)
         {
-            lapsUntilLabel.Say(Texts.OneLapThen, new StringVariableParser { stringValue1 = Localisation.Localise(TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1))) });
+            lapsUntilLabel.Say(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)) });
             return;
         }
         if (laps >= after) return;

@@ -47,7 +47,7 @@ public class EventEndedDialogBox : UIDialogBox
             var results = Tournament.results;
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
-            descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, Localisation.Localise(TournamentManager.NameOf(bracket.bracket)));
+            descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.NameOf(bracket.bracket));
             // After a long absence the prizes are those of an older tournament than the board's.
             var own = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);

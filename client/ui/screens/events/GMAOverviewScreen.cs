@@ -254,7 +254,7 @@ public class GMAOverviewScreen : UIScreen
         UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
         var next = mGmaManager.PlayersNextBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
         mNextBanObject.SetActive(next != null);
-        mNextBan.Say(Texts.YourNextBan, new StringVariableParser { stringValue1 = Localisation.Localise(next?.name) });
+        mNextBan.Say(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(picked);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
         new Placed(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.ActiveSelf ? 118 : 70, 16);

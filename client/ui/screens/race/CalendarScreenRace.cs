@@ -256,7 +256,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         else mStartsIn.Say(Texts.StartsIn);
     }
 
-    protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, Localisation.Localise(circuit.Tip));
+    protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, circuit.Tip);
 }
 
 /// <summary>A free place on the grid.</summary>
