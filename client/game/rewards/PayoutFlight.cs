@@ -20,32 +20,25 @@ public static class PayoutFlight
             then?.Invoke();
             return;
         }
-        var dialogs = UIManager.instance.dialogBoxManager.topBar;
-        var overDialog = dialogs.Node.Active;
         var cells = from.Below<RewardCell>(alsoInactive: false).ToList();
-        void Send(Particle kind, string amount, Node place)
+        void Send(Particle kind, string amount)
         {
             // In a row each thing has a place of its own.
             var cell = cells.Find(cell => IsAmount(cell.value.Text, amount));
             if (cell != null) cells.Remove(cell);
-            var start = cell?.Node ?? from;
-            if (overDialog) bars.particleEffects.EmitParticles(kind, start, dialogs.Reveal(place));
-            else bars.particleEffects.EmitParticles(kind, start);
+            bars.particleEffects.EmitParticles(kind, cell?.Node ?? from);
         }
 
-        foreach (var (type, kind, place) in new[]
+        foreach (var (type, kind) in new[]
         {
-            (CurrencyType.Money, Particle.Money, dialogs.moneyObject), (CurrencyType.Tokens, Particle.Tokens, dialogs.tokensObject),
-            (CurrencyType.TournamentTokens, Particle.TournamentTokens, dialogs.tournamentTokensObject),
-            (CurrencyType.InstantResearchTokens, Particle.InstantResearchTokens, dialogs.instantResearchTokensObject),
+            (CurrencyType.Money, Particle.Money), (CurrencyType.Tokens, Particle.Tokens),
+            (CurrencyType.TournamentTokens, Particle.TournamentTokens), (CurrencyType.InstantResearchTokens, Particle.InstantResearchTokens),
         })
-            if (payout.Currencies[(int)type] is > 0 and var amount) Send(kind, Write((int)type, amount), place);
+            if (payout.Currencies[(int)type] is > 0 and var amount) Send(kind, Write((int)type, amount));
         for (var kind = 0; kind < payout.Materials.Count; kind++)
-            if (payout.Materials[kind] is > 0 and var amount) Send(Particle.MaterialCommon1 + kind, Write((int)CurrencyType.Count, amount), dialogs.materialsObject);
+            if (payout.Materials[kind] is > 0 and var amount) Send(Particle.MaterialCommon1 + kind, Write((int)CurrencyType.Count, amount));
 
-        var (money, tokens, tournament, research) = (Gain(CurrencyType.Money), Gain(CurrencyType.Tokens), Gain(CurrencyType.TournamentTokens), Gain(CurrencyType.InstantResearchTokens));
-        if (overDialog) dialogs.AnimateFinanceWidgets(money, tokens, tournament, research, 0, null, false);
-        else bars.AnimateFinanceWidgets(money, tokens, tournament, research, 0, 0, null, false);
+        bars.AnimateFinanceWidgets(Gain(CurrencyType.Money), Gain(CurrencyType.Tokens), Gain(CurrencyType.TournamentTokens), Gain(CurrencyType.InstantResearchTokens), 0, 0, null, false);
         UIGame.Current.PlaySound("rewardingJingle");
         foreach (var label in from.Below<RewardCell>(alsoInactive: false).Select(static cell => cell.value).Concat(amounts))
         {

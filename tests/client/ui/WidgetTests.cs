@@ -12,7 +12,7 @@ public class WidgetTests : InterfaceTest
     {
         Go(UIScreenType.ScoutingScreen);
         var pop = Put<UICurrencyPopWidget>();
-        var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
+        var tokens = Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!;
         Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
         var paid = false;
         UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
@@ -23,7 +23,7 @@ public class WidgetTests : InterfaceTest
         Seconds(.6f);
         Assert.False(paid);
         Assert.True(Until(() => paid && !tokens.IsAnimating()));
-        foreach (var bar in new[] { tokens, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]! }) Assert.Contains("840", bar.Node.Below<Label>().Select(label => label.VisibleText));
+        foreach (var bar in new[] { tokens, Bar.GetFinanceWidget(CurrencyType.Tokens)! }) Assert.Contains("840", bar.Node.Below<Label>().Select(label => label.VisibleText));
     }
 
     [Fact]
@@ -125,6 +125,20 @@ public class WidgetTests : InterfaceTest
         TalkingToPlayfabDialogBox.HideModal();
         Seconds(1);
         Assert.Equal(before, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+    }
+
+    [Fact]
+    public void A_dialog_that_opens_while_the_wallet_counts_lets_it_go_on()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var before = Bar.GetFinanceWidget(CurrencyType.Tokens)!.shown;
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        Bar.AnimateFinanceWidgets(0, 500, 0, 0, 0, 0, null, bulge: true);
+        Seconds(.3f);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        Assert.InRange(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown, before, before + 400);
+        Seconds(2);
+        Assert.Equal(before + 500, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
     }
 
     [Fact]

@@ -68,7 +68,9 @@ public sealed class UIDialogBoxTopBar : UIElement
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet);
+        // What the page's bar still counts goes on here.
+        var below = UIManager.instance.navigationBars.GetTopBar(UIManager.instance.navigationBars.GetActiveTopBar());
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && below?.GetFinanceWidget(widget.currencyType) is not { isCounting: true });
         staffWidget.RefreshCurrencyValue(reloadFromWallet);
         mIsInQueue = game.InRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
@@ -83,8 +85,17 @@ public sealed class UIDialogBoxTopBar : UIElement
     public void Hide() => Node.SetActive(false);
 
     /// <summary>What is paid out has its place here, even where the page below shows none.</summary>
-    public Node Reveal(Node place)
+    public Node PlaceOf(UINavigationParticleEffects.ParticleType kind)
     {
+        var place = kind switch
+        {
+            UINavigationParticleEffects.ParticleType.Money => moneyObject,
+            UINavigationParticleEffects.ParticleType.Tokens => tokensObject,
+            UINavigationParticleEffects.ParticleType.TournamentTokens => tournamentTokensObject,
+            UINavigationParticleEffects.ParticleType.InstantResearchTokens => instantResearchTokensObject,
+            UINavigationParticleEffects.ParticleType.Staff => staffObject,
+            _ => materialsObject,
+        };
         if (place.ActiveSelf) return place;
         place.SetActive(true);
         place.Get<UINavBarFinanceWidget>()?.RefreshCurrencyValue(true);

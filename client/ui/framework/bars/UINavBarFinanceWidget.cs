@@ -30,6 +30,7 @@ public sealed class UINavBarFinanceWidget : UIElement
     private static int[] mLastValue => Services.Current.ShownBalances;
 
     public int shown => mLastValue[(int)currencyType];
+    public bool isCounting => mState != State.None;
 
     protected override void Layout(Ui ui)
     {

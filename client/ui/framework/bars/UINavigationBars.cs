@@ -124,8 +124,14 @@ public sealed class UINavigationBars : UIElement
     public void RefrashNavBarCurrencyValues(bool reloadFromWallet) => Active?.RefreshCurrencyValues(reloadFromWallet);
     public void RefreshNavBarCurrencyValue(CurrencyType currency, bool reloadFromWallet) => Active?.RefreshCurrencyValue(currency, reloadFromWallet);
 
-    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge) =>
-        Active?.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, researchPoints, onFinished, bulge);
+    /// <summary>A dialog that has a wallet of its own covers that of the bars.</summary>
+    internal static UIDialogBoxTopBar? WalletAbove => UIManager.instance.dialogBoxManager.topBar is { Node.Active: true } wallet ? wallet : null;
+
+    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge)
+    {
+        if (WalletAbove is { } wallet) wallet.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, onFinished, bulge);
+        else Active?.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, researchPoints, onFinished, bulge);
+    }
 
     public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge) => Active?.AnimateStaffWidgets(available, busy, onFinished, bulge);
     public void OnBackButton() => Active?.OnBackButton();
@@ -191,7 +197,7 @@ public sealed class UINavigationParticleEffects : UIElement
     {
         if (!start.IsAlive()) return;
         foreach (var data in particleData)
-            if (data.particleType == type) Emit(data, start, data.topBarTargets[(int)UIManager.instance.navigationBars.GetActiveTopBar()]);
+            if (data.particleType == type) Emit(data, start, UINavigationBars.WalletAbove?.PlaceOf(type) ?? data.topBarTargets[(int)UIManager.instance.navigationBars.GetActiveTopBar()]);
     }
 
     public void EmitParticles(ParticleType type, Node start, Node target) => SetParticleEmitterPos(type, start, target);

@@ -78,9 +78,9 @@ public sealed class UICurrencyPopWidget : UIElement
         CanvasParticles.FirstArrival.Add(DoCountDown);
         var bars = UIManager.instance.navigationBars;
         int Of(CurrencyType currency) => mCurrencyType == currency ? mAmount : 0;
-        bars.AnimateFinanceWidgets(Of(CurrencyType.Money), Of(CurrencyType.Tokens), Of(CurrencyType.TournamentTokens), Of(CurrencyType.InstantResearchTokens), 0, 0, null, false);
         if (target == null) bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint);
         else bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint, target);
+        bars.AnimateFinanceWidgets(Of(CurrencyType.Money), Of(CurrencyType.Tokens), Of(CurrencyType.TournamentTokens), Of(CurrencyType.InstantResearchTokens), 0, 0, null, false);
         UIGame.Current.PlaySound("rewardingJingle");
 
         // Nothing flies for this kind: it counts at once, or its dialog would never close.

@@ -4,6 +4,9 @@ public class DriverCompensationDialogBox : UIDialogBox
     /// <summary>Coins take no longer to the wallet.</summary>
     private const float MostSeconds = 8;
 
+    /// <summary>The wallet is so far behind the amount that runs out.</summary>
+    private const float StillCounting = .6f;
+
     public Label driverNames;
     public UICurrencyPopWidget popWidget;
     private float _closing;
@@ -39,7 +42,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         RemovedDrivers.CollectCompensation(() =>
         {
             _closing = MostSeconds;
-            popWidget.PopParticles(OnParticlesFinished);
+            popWidget.PopParticles(() => _closing = StillCounting);
         }, () => continueButtonInteractable = true);
     }
 
