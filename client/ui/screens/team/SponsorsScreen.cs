@@ -247,12 +247,16 @@ public class SponsorObjectiveWidget : UIElement
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
-            if (tokens.Node.ActiveSelf) tokens.PopParticles(cash.Node.ActiveSelf ? null : Next);
+            var paid = false;
+            if (tokens.Node.ActiveSelf) tokens.PopParticles(Next);
             if (cash.Node.ActiveSelf) cash.PopParticles(Next);
             if (!tokens.Node.ActiveSelf && !cash.Node.ActiveSelf) Next();
 
+            // The one that has run out first takes the other with it: that is a few frames behind at most.
             void Next()
             {
+                if (paid) return;
+                paid = true;
                 done?.Invoke();
                 SponsorsScreen.Keep(result.playerData);
             }
