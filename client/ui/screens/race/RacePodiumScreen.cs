@@ -8,7 +8,7 @@ public class RacePodiumScreen : UIScreen
     private const float FirstStep = .3f, NextStep = .4f;
 
     /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
-    private static readonly (int Column, float Height)[] Steps = [(1, 374), (0, 356), (2, 338)];
+    private static readonly (int Column, float Height)[] Steps = [(1, 386), (0, 368), (2, 350)];
 
     public UIRacePodiumDriverEntry[] driverCards;
     public UIRacePodiumTrophyWidget trophyWidget;
