@@ -153,6 +153,11 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     /// <summary>Where the mouse lay when the keyboard moved on: until it moves, what lies below it is no choice.</summary>
     private Vector2 _mouse;
 
+    /// <summary>Nor is what a list that scrolls carries past below it.</summary>
+    private const float Rest = .15f;
+    private Vector2 _offset;
+    private float _rested;
+
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
@@ -167,6 +172,8 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         base.OnLateFrame();
         if (Input.Focus != _focus) (_focus, _mouse) = (Input.Focus, Input.Pointer);
         var isByMouse = Input.Pointer != _mouse;
+        (_offset, _rested) = (scrollView.Offset, scrollView.Offset == _offset ? _rested + Clock.Delta : 0);
+        if (isByMouse && _rested < Rest) return;
         foreach (var row in Rows.Values)
             if ((isByMouse ? row.toggle.Look.Hovered : row.toggle.Look.Focused) && row.Driver is { } driver && driver != _selected)
             {
