@@ -13,7 +13,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <summary>The dialog that has asked is closed, and another one or a new page comes with the answer: what lies below would only flash.</summary>
     protected override void OnLateFrame()
     {
-        if (UIManager.instance.dialogBoxManager.closedAt == Clock.Frame) World.Current.HoldPicture(WaitingLook.Pause);
+        if (UIManager.instance.dialogBoxManager?.closedAt == Clock.Frame) World.Current.HoldPicture(WaitingLook.Pause);
     }
 
     protected override void OnDeactivate() => World.Current.HoldPicture(0);
