@@ -1,4 +1,6 @@
+using System.Globalization;
 using System.Numerics;
+using System.Text.RegularExpressions;
 
 /// <summary>Watches each frame after a press, and finds what stands there so shortly that nobody can have meant it.</summary>
 public sealed class Moments(World world)
@@ -61,18 +63,21 @@ public sealed class Moments(World world)
         }
     }
 
-    private string? Fault(Node node)
+    private string? Fault(Node node) => Fault(node, IsSame, static (_, _, _) => true) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
+
+    private string? Fault(Node node, Func<Look?, Look?, bool> isSame, Func<Look?, Look?, Look?, bool> isFault)
     {
         var looks = new List<(Look? Look, int Frames)>();
         foreach (var frame in _frames)
         {
             var now = frame.GetValueOrDefault(node);
-            if (looks.Count > 0 && IsSame(looks[^1].Look, now)) looks[^1] = (looks[^1].Look, looks[^1].Frames + 1);
+            if (looks.Count > 0 && isSame(looks[^1].Look, now)) looks[^1] = (looks[^1].Look, looks[^1].Frames + 1);
             else looks.Add((now, 1));
         }
         // What moves changes on and on. The first look has been there before, and a page that is left may have shown a press.
         for (var i = 1; i < looks.Count - 1; i++)
-            if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null))
+            if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null)
+                && isFault(looks[i - 1].Look, looks[i].Look, looks[i + 1].Look))
                 return $"{UIManager.instance.currentScreenName} {Sight.PathOf(node)} {Say(looks[i - 1].Look)}, for {looks[i].Frames} frames {Say(looks[i].Look)}, then {Say(looks[i + 1].Look)}";
         return null;
     }
@@ -81,6 +86,16 @@ public sealed class Moments(World world)
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
 
     private static bool Counts(string text) => text.Any(char.IsDigit);
+
+    /// <summary>What counts goes one way.</summary>
+    private static bool IsAwayAndBack(Look? before, Look? now, Look? after) =>
+        before != null && now != null && after != null && Counts(before.Text) && Counts(now.Text) && Counts(after.Text)
+        && Compare(now.Text, before.Text) * Compare(now.Text, after.Text) > 0;
+
+    private static int Compare(string one, string other) => Numbers(one).Zip(Numbers(other), static (a, b) => a.CompareTo(b)).FirstOrDefault(static order => order != 0);
+
+    private static IEnumerable<double> Numbers(string text) => Regex.Matches(text, @"(\d[\d,]*(?:\.\d+)?)([KMB]?)")
+        .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture) * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
 
     private static string Say(Look? look) => look == null ? "nothing" : $"\"{look.Text}\"{(look.IsOpen ? "" : " closed")} at {look.Place.X:0} {look.Place.Y:0}";
 }
