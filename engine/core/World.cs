@@ -213,12 +213,16 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private double _heldUntil;
+    private double _heldUntil, _allHeldUntil;
 
     /// <summary>The window goes on showing the interface as it was drawn last.</summary>
-    public bool IsPictureHeld => Clock.RealTime < _heldUntil;
+    public bool IsPictureHeld => IsAllHeld || Clock.RealTime < _heldUntil;
+
+    /// <summary>And the scenes below it.</summary>
+    internal bool IsAllHeld => Clock.RealTime < _allHeldUntil;
 
     public void HoldPicture(float seconds) => _heldUntil = Clock.RealTime + seconds;
+    public void HoldAll(float seconds) => _allHeldUntil = Clock.RealTime + seconds;
 
     /// <summary>
     /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.

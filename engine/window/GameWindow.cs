@@ -187,7 +187,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.WaitTime(PicturePace.LogicFrame / 2);
             return;
         }
-        if (seconds == null && IsStill())
+        if (_world.IsAllHeld || seconds == null && IsStill())
         {
             // Nothing to draw anew: the window keeps its picture, and the machine rests.
             Raylib.WaitTime(1 / 120.0);

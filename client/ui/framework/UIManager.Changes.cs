@@ -247,6 +247,19 @@ public sealed partial class UIManager
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
         // It is seen before its next frame, clocks and all.
         if (mCurrentScreen == next) next.OnUpdate();
+        mAwaitsAnswer = !IsBackendIdle && !isScreenFadeActive;
+        if (mAwaitsAnswer) World.Current.HoldAll(usualAnswer);
+    }
+
+    /// <summary>In seconds. What a page asks as it opens it mostly knows a frame later: it would show what it knew the last time, and correct itself.</summary>
+    private const float usualAnswer = .1f;
+    private bool mAwaitsAnswer;
+
+    private void ShowWhatIsAnswered()
+    {
+        if (!mAwaitsAnswer || !IsBackendIdle) return;
+        mAwaitsAnswer = false;
+        World.Current.HoldAll(0);
     }
 
     private void Enter(UIScreen page)
