@@ -77,6 +77,7 @@ public class SessionHUD : UIScreen, IGridLights
                 feed.Add(out commentaryWidget);
                 feed.Add(out teamCommentary);
             }, 6).At(264, 72, 264, 280).As(out mFeed);
+            mFeed.Add<SlidingLines>();
             page.Control(RaceControl);
             page.Consoles(consoles =>
             {
@@ -99,6 +100,7 @@ public class SessionHUD : UIScreen, IGridLights
     private void RaceControl(Ui column)
     {
         mControl = column.Node;
+        mControl.Add<SlidingLines>();
         column.Add(out UISessionFlagsControlWidget flags);
         var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
         var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);

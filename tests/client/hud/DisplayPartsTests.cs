@@ -247,4 +247,24 @@ public sealed class DisplayPartsTests : InterfaceTest
 
         T Find<T>() => notices.OfType<T>().Single();
     }
+
+    [Fact]
+    public void What_race_control_says_slides_up_when_the_line_above_it_goes()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets;
+        var (above, below) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
+        above.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
+        below.Show();
+        Run.World.Frames(60);
+        Assert.True(above.Node.ActiveSelf && below.Node.ActiveSelf);
+        var places = new List<float>();
+        while (below.Node.ActiveSelf)
+        {
+            places.Add(below.Node.Rect.ScreenPosition.Y);
+            Run.World.Frames(1);
+        }
+        var steps = places.Zip(places.Skip(1), (from, to) => MathF.Abs(to - from)).ToArray();
+        Assert.True(steps.Sum() is > 30 and < 60 && steps.Max() < 15, $"It goes {steps.Sum()}, up to {steps.Max()} in a frame.");
+    }
 }
