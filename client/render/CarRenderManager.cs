@@ -76,10 +76,11 @@ public sealed class CarRenderManager
     /// it is first asked for, so that no frame has to wait.
     /// </summary>
     /// <param name="inFirst">Before all that pages have asked for.</param>
-    public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false)
+    public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false) => IsShaped(GetBody(inLivery), inFirst);
+
+    public bool IsShaped(string body, bool inFirst = false)
     {
         if (!World.Current.HasWindow) return true;
-        var body = GetBody(inLivery);
         if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = Preparation.Start(() => Parallel.For(0, 4, Preparation.Here, level =>
         {
             if (level != CarShapes.Blurred)

@@ -18,6 +18,7 @@ public sealed class QualifyingMap
     public void CreateQualifyingVisuals()
     {
         var game = Game.instance;
+        game.vehicleManager.GetVisualVehicleManager.Prepare(game.championship);
         if (game.sessionManager.circuit is not { } circuit) return;
         circuit.SetTrackLayout(circuit.trackLayout);
         var line = circuit.GetTrackPath().data.racingLineSpline;

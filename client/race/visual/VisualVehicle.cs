@@ -12,6 +12,10 @@ public sealed class VisualVehicle : Component
     /// <summary>Where sparks leave the ground, by the vehicle that the livery belongs to: metres behind the car's middle.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
+    /// <summary>The safety car is a touring car.</summary>
+    private const string SafetyBody = "GT";
+    private static readonly CarPaint SafetyPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY");
+
     private CarFigure? mFigure;
     private LiveryPictures mLiveries = null!;
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
@@ -59,28 +63,43 @@ public sealed class VisualVehicle : Component
 
     private void SetupCarVisual()
     {
-        var manager = CarRenderManager.instance;
-        var livery = Racing == null ? null : GetLivery();
+        var livery = Racing == null ? null : GetLivery(Racing.driver);
         mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
-        // The safety car is a touring car; a team without a livery drives in grey.
-        mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(livery));
+        // A team without a livery drives in grey.
+        mFigure = new CarFigure(Node, Racing == null ? SafetyBody : CarRenderManager.instance.GetBody(livery));
         mFigure.Node.Transform.LocalPosition = new(0, -height, 0);
         if (World.Current.HasWindow) CarShapes.PrepareTyres(mFigure.Body);
         ReloadCarLivery();
     }
 
-    private Career.LiveryPropertiesEntry? GetLivery() => Game.instance.teamManager.GetTeamByID(Racing!.car.mTeam.teamID)?.GetLiveryData();
-
     public void ReloadCarLivery()
     {
         if (mFigure == null || !World.Current.HasWindow) return;
-        var manager = CarRenderManager.instance;
-        // The player's car looks as in his garage: its numbers, and its own sponsors until somebody signs.
-        var isOwn = Racing?.driver.IsPlayersDriver() == true;
-        var paint = Racing == null
-            ? new CarPaint("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY")
-            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + (isOwn ? 0 : (Racing.id / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
+        var paint = Racing == null ? SafetyPaint : GetPaint(Racing.id, Racing.driver);
         mFigure.Wear(mLiveries.Get(paint, mFigure.Body, sheet), paint.Finish);
+    }
+
+    private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
+
+    /// <summary>The player's car looks as in his garage: its numbers, and its own sponsors until somebody signs.</summary>
+    private static CarPaint GetPaint(int inID, Driver inDriver)
+    {
+        var isOwn = inDriver.IsPlayersDriver();
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(inID / 2 * 3 + 1));
+    }
+
+    /// <summary>Other cores begin with what a car will look like, so that the grid doesn't wait for one after the other.</summary>
+    public static void Prepare(int inID, Driver inDriver, LiveryPictures inLiveries)
+    {
+        var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
+        manager.IsShaped(livery);
+        inLiveries.IsPainted(GetPaint(inID, inDriver), manager.GetBody(livery), sheet);
+    }
+
+    public static void PrepareSafetyCar(LiveryPictures inLiveries)
+    {
+        CarRenderManager.instance.IsShaped(SafetyBody);
+        inLiveries.IsPainted(SafetyPaint, SafetyBody, sheet);
     }
 
     public void OnCameraSettingsLoaded()

@@ -19,6 +19,16 @@ public sealed class VisualVehicleManager
     public bool showsIcons => mIcons.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
+    /// <summary>Before the cars of a race are created, as soon as its teams are known.</summary>
+    public void Prepare(Championship inChampionship)
+    {
+        if (!World.Current.HasWindow) return;
+        for (var team = 0; team < inChampionship.teams.Count; team++)
+            for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
+                if (inChampionship.teams[team].GetSimulationDriver(car) is { } driver) VisualVehicle.Prepare(2 * team + car, driver, mLiveries);
+        VisualVehicle.PrepareSafetyCar(mLiveries);
+    }
+
     public VisualVehicle CreateCar(string inName, Vehicle inVehicle)
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
