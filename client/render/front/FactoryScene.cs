@@ -127,7 +127,7 @@ public sealed partial class FactoryScene : Component
         (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothPicture) = (27, -10, new(-.3f, -.2f), true);
         _orbit = eye.Add<FrontendCamera>();
         (_orbit.playerControlled, _orbit.zoom, _orbit.minZoom, _orbit.maxZoom, _orbit.zoomSpeedModifier) = (true, Distance, 120, 230, 250);
-        (_orbit.startingPitch, _orbit.startingYaw, _orbit.minPitch, _orbit.turnsWithin) = (11, 38, 7, 14);
+        (_orbit.startingPitch, _orbit.startingYaw, _orbit.turnsBeside, _orbit.minPitch, _orbit.turnsWithin) = (11, 38, 38, 7, 14);
         _mist = eye.Add<CVN_Fog>();
         (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
         eye.SetActive(true);

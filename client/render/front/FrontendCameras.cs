@@ -13,8 +13,8 @@ public sealed class FrontendCamera : Component
     public Vector3 targetOffset, rotateStartPosition;
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
-    /// <summary>Left to itself it goes so many degrees to each side of where it started and comes back; 0 goes all round.</summary>
-    public float turnsWithin;
+    /// <summary>Left to itself it goes so many degrees to each side of that direction and comes back; 0 goes all round.</summary>
+    public float turnsWithin, turnsBeside;
 
     /// <summary>Turns these things and stands still itself.</summary>
     public bool controlObjects;
@@ -93,7 +93,7 @@ public sealed class FrontendCamera : Component
 
         mOrbitSpeed *= 1 - 2 * delta;
         if (MathF.Abs(mOrbitSpeed) < slowest) mOrbitSpeed = mOrbitSpeed < 0 ? -slowest : slowest;
-        var aside = MathF.IEEERemainder(mYaw - startingYaw, 360);
+        var aside = MathF.IEEERemainder(mYaw - turnsBeside, 360);
         if (turnsWithin > 0 && MathF.Abs(aside) > turnsWithin && MathF.Abs(mOrbitSpeed) <= slowest) mOrbitSpeed = aside > 0 ? -slowest : slowest;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;

@@ -83,7 +83,7 @@ public sealed partial class FrontendCarDisplay : Component
         (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.Shift, lens.SmoothEdges) = (31, Atmosphere.Room, -10, place, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
         var orbit = node.Add<FrontendCamera>();
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
-        (orbit.startingPitch, orbit.startingYaw, orbit.targetOffset) = (8, 218, new(0, 0.55f, 0));
+        (orbit.startingPitch, orbit.startingYaw, orbit.turnsBeside, orbit.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
         return orbit;
     }
 
