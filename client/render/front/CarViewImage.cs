@@ -13,6 +13,9 @@ public class CarViewImage : UIElement
     /// <summary>Seconds in which it is usually drawn: another car that is gone at once would only flicker.</summary>
     private const float Patience = .5f;
 
+    /// <summary>What isn't there when its page opens, in seconds, comes gently, at so much a second.</summary>
+    internal const float AtOnce = .05f, Coming = 8;
+
     public Image picture;
     public CarPicture flat;
     public bool useAntiAliasing = true, setupWithPlayerData;
@@ -107,6 +110,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
+        picture.Node.Rect.Fade = mWaited is > AtOnce and <= Patience ? 0 : 1;
         ShowFlat(false);
     }
 
@@ -156,6 +160,7 @@ public class CarViewImage : UIElement
             LetGo();
             mIsWaiting = true;
         }
+        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * Coming);
         if (mIsWaiting) Render();
     }
 

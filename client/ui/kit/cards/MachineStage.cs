@@ -147,7 +147,7 @@ public sealed class MachineStage : UIElement
             _making = null;
             Take(made.GetAwaiter().GetResult());
         }
-        if (Still && !_camera.Enabled && _camera.Target != null) return;
+        if (Still && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
         Aim();
         var turn = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
         _model.Node.Transform.LocalEulerAngles = new(0, turn, 0);
@@ -157,7 +157,9 @@ public sealed class MachineStage : UIElement
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
         _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
-        image.SetActive(drawn);
+        // It may be drawn together with its page. What comes later comes gently.
+        image.SetActive(_model.Mesh != null && _camera.Target != null);
+        image.Node.Rect.Fade = drawn ? Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming) : _waited is > CarViewImage.AtOnce and <= Patience ? 0 : 1;
         if (Still && drawn) _camera.Enabled = false;
     }
 
