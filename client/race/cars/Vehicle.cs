@@ -132,13 +132,18 @@ public abstract class Vehicle
                 back -= step;
                 continue;
             }
-            return step < 1e-4f ? way[i] : CatmullRom(way[Math.Max(0, i - 2)], way[i - 1], way[i], way[Math.Min(count - 1, i + 1)], back / step);
+            return step < 1e-4f ? way[i] : Curve(way[Math.Max(0, i - 2)], way[i - 1], way[i], way[Math.Min(count - 1, i + 1)], back / step);
         }
         return way[Math.Max(0, count - 1)];
     }
 
-    private static Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t) =>
-        b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2);
+    /// <summary>From the second of four places to the third. They lie unevenly where frames are uneven or the car brakes, and it goes on evenly all the same.</summary>
+    private static Vector3 Curve(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
+    {
+        var length = Vector3.Distance(b, c);
+        var (from, to) = ((c - a) * (length / (Vector3.Distance(a, b) + length)), (d - b) * (length / (length + Vector3.Distance(c, d))));
+        return b + (c - b) * (t * t * (3 - 2 * t)) + (from * (1 - t) - to * t) * (t * (1 - t));
+    }
 
     /// <summary>Over the same time as its place: else its nose would come round a corner later than the car.</summary>
     private Vector3 Smooth(Vector3 sample)
