@@ -125,10 +125,10 @@ public sealed class PlayWithFriends_GroupManager
         TryForceSetClientReady();
     }
 
-    /// <summary>For the next race everybody says so anew.</summary>
+    /// <summary>For the next race everybody says so anew, but for the host: he starts it.</summary>
     public void ForgetReadiness()
     {
-        foreach (var slot in mSlots) slot.SetReady(false);
+        foreach (var slot in mSlots) slot.SetReady(slot.isHost);
     }
 
     public void TryForceSetClientReady()
