@@ -87,12 +87,12 @@ public sealed class Moments(World world)
 
     private static bool Counts(string text) => text.Any(char.IsDigit);
 
-    /// <summary>What counts goes one way.</summary>
+    /// <summary>What counts goes one way; a clock that is set anew doesn't come back.</summary>
     private static bool IsAwayAndBack(Look? before, Look? now, Look? after) =>
         before != null && now != null && after != null && Counts(before.Text) && Counts(now.Text) && Counts(after.Text)
-        && Compare(now.Text, before.Text) * Compare(now.Text, after.Text) > 0;
+        && Way(before.Text, now.Text) * Way(now.Text, after.Text) < 0 && Math.Abs(Way(now.Text, after.Text)) > Math.Abs(Way(before.Text, now.Text)) / 2;
 
-    private static int Compare(string one, string other) => Numbers(one).Zip(Numbers(other), static (a, b) => a.CompareTo(b)).FirstOrDefault(static order => order != 0);
+    private static double Way(string from, string to) => Numbers(to).Zip(Numbers(from), static (a, b) => a - b).FirstOrDefault(static way => way != 0);
 
     private static IEnumerable<double> Numbers(string text) => Regex.Matches(text, @"(\d[\d,]*(?:\.\d+)?)([KMB]?)")
         .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture) * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
