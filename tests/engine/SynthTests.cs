@@ -45,6 +45,15 @@ public class SynthTests
         HasNoStepWhereItCloses(Studio.Render(piece, quiet: false));
     }
 
+    [Fact]
+    public void Coins_that_are_counted_ring_as_loud_from_the_first_on()
+    {
+        var coins = Render("moneyGain");
+        HasNoStepWhereItCloses(coins);
+        var quarter = coins.Length / 4;
+        Assert.InRange(Loudness.OfWhole(coins[..quarter]) - Loudness.OfWhole(coins[^quarter..]), -2, 2);
+    }
+
     private static void HasNoStepWhereItCloses(float[] samples)
     {
         var steps = Enumerable.Range(1, samples.Length / 2 - 1).Select(n => Math.Abs(samples[n * 2] - samples[n * 2 - 2])).Order().ToArray();

@@ -101,6 +101,8 @@ public sealed class SoundStudio
     /// <summary>Blends what rings on past the end into the beginning, at even power however alike the two are.</summary>
     private static float[] Close(float[] samples, int frames)
     {
+        // A handful of strokes would be blended with the silence behind them.
+        if (frames < Join) return RingOn(samples, frames);
         double both = 0, one = 1e-9, two = 1e-9;
         for (var i = 0; i < Join * 2; i++)
         {
@@ -120,6 +122,13 @@ public sealed class SoundStudio
                 sample = (sample * u + samples[(frames + n) * 2 + side] * (1 - u)) / power;
             }
         }
+        return samples[..(frames * 2)];
+    }
+
+    /// <summary>What rings on past the end belongs to the beginning: it is played again and again.</summary>
+    private static float[] RingOn(float[] samples, int frames)
+    {
+        for (var i = frames * 2; i < samples.Length; i++) samples[i % (frames * 2)] += samples[i];
         return samples[..(frames * 2)];
     }
 
@@ -143,11 +152,8 @@ public sealed class SoundStudio
             }
         }
 
-        // What rings on past the end belongs to the beginning: the piece is played twice. Filters come before that, since they
-        // begin in silence: the join would click.
-        var frames = (int)(piece.Seconds * Rate);
-        for (var i = frames * 2; i < samples.Length; i++) samples[i - frames * 2] += samples[i];
-        samples = samples[..(frames * 2)];
+        // Filters come before the join, since they begin in silence: it would click.
+        samples = RingOn(samples, (int)(piece.Seconds * Rate));
 
         for (var pass = 0; pass < 2; pass++)
         {
