@@ -28,6 +28,9 @@ internal sealed class Mixer
     /// <summary>One clip on its way. The game's thread writes the targets, the mixer glides towards them.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
+        /// <summary>What is switched off dies away in a fifth of a second: at once, it would sound like a pulled plug.</summary>
+        private const float FastestGlide = 5f / SoundClip.Rate;
+
         private float _left = float.NaN, _right, _step, _fade = 1;
         private float _rise;
         private bool _begun;
@@ -53,8 +56,8 @@ internal sealed class Mixer
             var length = Clip.Frames;
             var position = Position;
             float left = _left, right = _right, step = _step, fade = _fade;
-            var leftGlide = (Left - left) / frames;
-            var rightGlide = (Right - right) / frames;
+            var leftGlide = Math.Clamp((Left - left) / frames, -FastestGlide, FastestGlide);
+            var rightGlide = Math.Clamp((Right - right) / frames, -FastestGlide, FastestGlide);
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
 

@@ -54,6 +54,19 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
+    public void What_is_switched_off_dies_away()
+    {
+        var music = new SoundSource(SoundGroup.Music) { Loop = true };
+        music.Play(Tone(1));
+        _world.Frames(2);
+        music.Mute = true;
+        Assert.InRange(Loudest(1), .4f, .5f);
+        Assert.InRange(Loudest(1), .2f, .45f);
+        _world.Frames(5);
+        Assert.InRange(Loudest(1), 0, .001f);
+    }
+
+    [Fact]
     public void Wished_twice_at_once_a_sound_comes_once_whatever_the_take()
     {
         var click = new SoundSource(SoundGroup.Front);
