@@ -6,10 +6,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
 
     private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
-    private const float ShowsFailureFor = 3;
+    private const float ShowsFailureFor = 3, ShowsFieldFor = 1.5f;
 
     private MatchmakingStatus mMatchmakingStatus;
-    private float mErrorTimer;
+    private float mErrorTimer, mFieldTimer;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static MultiplayerManagers Managers => Client.managers;
@@ -21,6 +21,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
+        mFieldTimer = 0;
         Game.instance.championship.PrepareSimTeams();
         RaceAssets.instance.Begin(null);
         Client.StartData();
@@ -42,6 +43,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void Update()
     {
         base.Update();
+        if (mFieldTimer > 0 && (mFieldTimer -= Clock.Delta) <= 0) GoToLoadResources();
         if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
         MatchPhaseState.GoHome();
         EnterStatus(MatchmakingStatus.None);
@@ -151,6 +153,11 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else StopConnectionCheck();
         switch (news.status)
         {
+            case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
+                // Often it comes at once, and the page would only flash.
+                mFieldTimer = ShowsFieldFor;
+                screen.OnMatchFound(ShowsFieldFor);
+                break;
             case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
             case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;
             case > MPManagerQueueStatus.CancelQueue: ShowMatchMakingErrorWidget(ErrorOf(news.status)); break;

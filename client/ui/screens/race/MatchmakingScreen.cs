@@ -88,6 +88,13 @@ public class MatchmakingScreen : UIScreen
         UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
     }
 
+    /// <summary>Whoever is still missing comes now, and nobody gets out any more.</summary>
+    public void OnMatchFound(float inSeconds)
+    {
+        cancelButton.Interactable = false;
+        searchingList.Complete(inSeconds);
+    }
+
     /// <summary>The server is full: the player waits for his turn to look for a race.</summary>
     public static void OnQueueUpdate(bool inQueue, int position)
     {

@@ -21,12 +21,19 @@ public class MatchmakingSearchingList : UIElement
         Run(within is { } seconds ? FillUp(seconds) : Search());
     }
 
+    public void Complete(float within)
+    {
+        StopRoutines();
+        Run(FillUp(within));
+    }
+
     private IEnumerator<Wait> FillUp(float seconds)
     {
-        for (var i = 0; i < _places.Length; i++)
+        var pause = seconds * .8f / Math.Max(1, _places.Length - Found);
+        for (var i = Found; i < _places.Length; i++)
         {
             SetReady(i);
-            yield return Wait.Seconds(seconds * .8f / _places.Length);
+            yield return Wait.Seconds(pause);
         }
     }
 
