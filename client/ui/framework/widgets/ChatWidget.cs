@@ -33,6 +33,7 @@ public class ChatWidget : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
         ui.Box(last => mPlayerChatEntries = last.Many<PlayerChatEntry>(10), "Last").Fill().As(out playerChatEntryOptionsRoot);
+        playerChatEntryOptionsRoot.Add<SlidingLines>();
         ui.Row(panel =>
         {
             for (var smiley = SimChatEntry.SmileyAngry; smiley < SimChatEntry.Count; smiley++)

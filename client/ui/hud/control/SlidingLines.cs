@@ -1,11 +1,11 @@
 using System.Numerics;
 
-/// <summary>On a column whose lines come and go: those below slide to their new places, as the names over the cars do.</summary>
+/// <summary>Where lines come and go: the others slide to their new places, as the names over the cars do.</summary>
 public sealed class SlidingLines : Component
 {
     private const float Quick = 7, Arrived = .5f;
 
-    private readonly Dictionary<Node, float> _places = [];
+    private readonly Dictionary<Node, Vector2> _places = [];
 
     protected override void OnActivate()
     {
@@ -25,18 +25,19 @@ public sealed class SlidingLines : Component
 
     private void Move(Node line)
     {
+        var rect = line.Rect;
         if (!line.ActiveSelf)
         {
             _places.Remove(line);
-            line.Rect.Shift = default;
+            rect.Shift = default;
             return;
         }
-        Span<Vector2> corners = stackalloc Vector2[4];
-        line.Rect.GetCorners(corners);
-        var place = Node.Rect.ToLocal(corners[1]).Y + line.Rect.Shift.Y;
-        var left = line.Rect.Shift.Y + place - _places.GetValueOrDefault(line, place);
+        // All with y down, from its upper left corner: it may grow.
+        var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
+        var place = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
+        left += _places.GetValueOrDefault(line, place) - place;
         _places[line] = place;
-        left = float.Lerp(left, 0, Math.Min(1, Quick * Clock.SmoothDelta));
-        line.Rect.Shift = new(0, MathF.Abs(left) < Arrived ? 0 : left);
+        left *= 1 - Math.Min(1, Quick * Clock.SmoothDelta);
+        rect.Shift = left.Length() < Arrived ? default : new(left.X, -left.Y);
     }
 }
