@@ -23,6 +23,11 @@ internal sealed class Mixer
     public volatile RunningEngine[] Engines = [];
 
     public volatile bool MusicMuted, EffectsMuted;
+
+    /// <summary>The game is being closed: all dies away, and <see cref="Silence"/> comes.</summary>
+    public volatile bool IsEnding;
+    public readonly ManualResetEventSlim Silence = new();
+    private float _farewell = 1;
     public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
 
     /// <summary>One clip on its way. The game's thread writes the targets, the mixer glides towards them.</summary>
@@ -169,6 +174,17 @@ internal sealed class Mixer
         Add(output, 1, effects * _duck, frames);
         Add(output, 2, effects, frames);
         Limit(output);
+        if (IsEnding) DieAway(output);
+    }
+
+    private void DieAway(Span<float> output)
+    {
+        for (var i = 0; i < output.Length; i++)
+        {
+            if (i % 2 == 0) _farewell = Math.Max(0, _farewell - 6f / SoundClip.Rate);
+            output[i] *= _farewell;
+        }
+        if (_farewell == 0) Silence.Set();
     }
 
     private void Add(Span<float> output, int bus, float target, int frames)

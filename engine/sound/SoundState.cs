@@ -7,7 +7,7 @@ namespace Engine;
 /// <summary>Brings the mixer to the sound device, or runs it by the clock where there is none.</summary>
 internal sealed unsafe partial class SoundState : IDisposable
 {
-    private static readonly TimeSpan LongestGoodbye = TimeSpan.FromSeconds(2);
+    private static readonly TimeSpan LongestFade = TimeSpan.FromSeconds(.3), LongestGoodbye = TimeSpan.FromSeconds(2);
 
     private static volatile Mixer? _heard;
 
@@ -73,6 +73,8 @@ internal sealed unsafe partial class SoundState : IDisposable
     {
         if (!HasDevice) return;
         HasDevice = false;
+        Mixer.IsEnding = true;
+        Mixer.Silence.Wait(LongestFade);
         _heard = null;
         Raylib.UnloadAudioStream(_stream);
         // A sound server that has gone away never lets go of the device, and the game has to end without it.

@@ -67,6 +67,19 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
+    public void A_game_that_is_closed_dies_away_before_its_sound_goes()
+    {
+        new SoundSource(SoundGroup.Music) { Loop = true }.Play(Tone(1));
+        _world.Frames(2);
+        _world.Sound.Mixer.IsEnding = true;
+        Assert.InRange(Loudest(1), .4f, .5f);
+        Assert.False(_world.Sound.Mixer.Silence.IsSet);
+        Assert.InRange(Loudest(1), .2f, .42f);
+        _world.Frames(4);
+        Assert.True(_world.Sound.Mixer.Silence.IsSet);
+    }
+
+    [Fact]
     public void Wished_twice_at_once_a_sound_comes_once_whatever_the_take()
     {
         var click = new SoundSource(SoundGroup.Front);
