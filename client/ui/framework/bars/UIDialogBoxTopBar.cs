@@ -32,7 +32,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             instantResearchTokensObject = Wallet(row, CurrencyType.InstantResearchTokens, "instant");
             row.Add(out staffWidget).As(out staffObject);
             row.Add<UINavBarMaterials>(out _).As(out materialsObject);
-        }, Theme.Gap, Align.End).Right(24, 20, 760, 40);
+        }, Theme.Gap, Align.End).Right(24, 20, 760, 40).Node.Add<SlidingLines>();
     }
 
     private Node Wallet(Ui row, CurrencyType currency, string icon)

@@ -30,6 +30,7 @@ public class DailyLoginDialogBox : UIDialogBox
             row.Text(out _, "", Cut.LiveM).With(out next);
         }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
         dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().As(out mDays);
+        mDays.Add<SlidingLines>();
         dialog.Content.Box(ads =>
         {
             ads.Words(Texts.WatchSponsor).Along(23, 8);
