@@ -68,9 +68,9 @@ public sealed class UIDialogBoxTopBar : UIElement
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
-        // What the page's bar still counts goes on here.
+        // What is still counted here, or in the page's bar, goes on.
         var below = UIManager.instance.navigationBars.GetTopBar(UIManager.instance.navigationBars.GetActiveTopBar());
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && below?.GetFinanceWidget(widget.currencyType) is not { isCounting: true });
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && !widget.isCounting && below?.GetFinanceWidget(widget.currencyType) is not { isCounting: true });
         staffWidget.RefreshCurrencyValue(reloadFromWallet);
         mIsInQueue = game.InRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);

@@ -217,7 +217,9 @@ public class GMAOverviewScreen : UIScreen
     private void OnVoteCast(int option)
     {
         foreach (var widget in voteOptions) widget.Refresh();
-        OnVoteCounts(mGmaManager.GetPublicVoteCount(0) + (option == 0 ? 1 : 0), mGmaManager.GetPublicVoteCount(1) + (option == 1 ? 1 : 0), true);
+        var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
+        // As long as nobody else's is known, his alone would be all of them.
+        if (a + b > 0) OnVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowCounted(true);
         // Others follow him: how many is counted elsewhere.
