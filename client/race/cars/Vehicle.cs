@@ -98,8 +98,13 @@ public abstract class Vehicle
         var last = mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
         if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) ForgetWay();
         // A car that is stopped at its place may have been beyond it already, and must not roll back.
-        ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
-        if (Vector3.Dot(sample - beyond, beyond - mQueuedPositions[(mNextQueuedPositionIndex + Samples - 2) % Samples]) < 0) beyond = sample;
+        var (oldest, ahead) = (mQueuedPositions[mNextQueuedPositionIndex], last - mQueuedPositions[mNextQueuedPositionIndex]);
+        for (var i = 1; i < Samples && oldest != Vector3.Zero; i++)
+        {
+            ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - i) % Samples];
+            if (Vector3.Dot(sample - beyond, ahead) >= 0) break;
+            beyond = sample;
+        }
         mQueuedPositions[mNextQueuedPositionIndex] = sample;
         mQueuedSeconds[mNextQueuedPositionIndex] = GameTimer.deltaTime;
         mNextQueuedPositionIndex = (mNextQueuedPositionIndex + 1) % Samples;
