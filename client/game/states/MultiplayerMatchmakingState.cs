@@ -151,6 +151,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange news) return;
         if (news.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
         else StopConnectionCheck();
+        mFieldTimer = 0;
         switch (news.status)
         {
             case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
