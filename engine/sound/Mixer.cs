@@ -33,9 +33,6 @@ internal sealed class Mixer
     /// <summary>One clip on its way. The game's thread writes the targets, the mixer glides towards them.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
-        /// <summary>What is switched off dies away in a fifth of a second: at once, it would sound like a pulled plug.</summary>
-        private const float FastestGlide = 5f / SoundClip.Rate;
-
         private float _left = float.NaN, _right, _step, _fade = 1;
         private float _rise;
         private bool _begun;
@@ -45,6 +42,9 @@ internal sealed class Mixer
         public readonly SoundGroup Group = group;
         public readonly bool Loop = loop, Ducks = ducks;
         public volatile float Left, Right, Step = 1;
+
+        /// <summary>How far the level may go from one sample to the next.</summary>
+        public volatile float Fastest = 1;
         public volatile bool Ended;
         public double Position;
 
@@ -61,8 +61,8 @@ internal sealed class Mixer
             var length = Clip.Frames;
             var position = Position;
             float left = _left, right = _right, step = _step, fade = _fade;
-            var leftGlide = Math.Clamp((Left - left) / frames, -FastestGlide, FastestGlide);
-            var rightGlide = Math.Clamp((Right - right) / frames, -FastestGlide, FastestGlide);
+            var leftGlide = Math.Clamp((Left - left) / frames, -Fastest, Fastest);
+            var rightGlide = Math.Clamp((Right - right) / frames, -Fastest, Fastest);
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
 

@@ -45,8 +45,19 @@ public sealed class SoundSource
     /// <summary>−1 left, 1 right.</summary>
     public float Pan { get => _pan; set { _pan = value; Update(); } }
 
-    /// <summary>It runs on in silence.</summary>
-    public bool Mute { get => _mute; set { _mute = value; Update(); } }
+    /// <summary>It runs on in silence. Switched off at once it would sound like a pulled plug.</summary>
+    public bool Mute
+    {
+        get => _mute;
+        set
+        {
+            if (_mute == value) return;
+            _mute = value;
+            foreach (var voice in _voices)
+                if (voice != null) voice.Fastest = 5f / SoundClip.Rate;
+            Update();
+        }
+    }
 
     public bool IsPlaying
     {
