@@ -216,12 +216,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>The camera stays in the pit lane and looks after a car that drives into its garage: behind it there would be nothing but walls.</summary>
     private bool IsAtGarage()
     {
-        if (mCameraController.vehicle is not RacingVehicle { visualVehicle: not null, vehicleData.isRetired: true, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit }
-            || Game.instance.sessionManager.circuit?.road is not { } road) return false;
+        const float far = 60;
+        if (mCameraController.vehicle is not RacingVehicle { visualVehicle: not null, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
+            || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return false;
         var target = GetTargetPosition();
-        if (road.Distance(new(target.X, target.Z), out _) < PitLane.BoxOffset) return false;
+        if (road.Distance(new(target.X, target.Z), out var nearest) < PitLane.BoxOffset) return false;
         lookAt = target;
         mPosition = mCameraController.Node.Transform.Position;
+        // In matches it is there at once, from wherever it drove.
+        if (Vector3.Distance(mPosition, target) > far)
+        {
+            mPosition = road.At(nearest - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
+            mCameraController.SetTransitioning(0);
+        }
         mRotation = Angles.Look(lookAt.Value - mPosition);
         return true;
     }
