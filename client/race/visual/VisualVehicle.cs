@@ -110,7 +110,7 @@ public sealed class VisualVehicle : Component
     public void OnUpdate()
     {
         const float quick = 40;
-        var scale = Controller?.type == SessionCameraController.Behaviour.Static ? mCarScaling.maxScale : mCarScaling.minScale;
+        var scale = Controller is { type: SessionCameraController.Behaviour.Static, isTransitioning: false } ? mCarScaling.maxScale : mCarScaling.minScale;
         if (MathF.Abs(scale - mCurrentScale) > 1e-4f)
         {
             mCurrentScale = scale;
@@ -193,8 +193,11 @@ public sealed class VisualVehicle : Component
     private void UpdateCarAutoVisibility()
     {
         if (Controller is not { } controller) return;
-        if (controller.type == SessionCameraController.Behaviour.CarLock)
-            ShowCarModel(!((CarLockCameraBehaviour)controller.GetBehaviour(controller.type)).useIcons, false);
+        var near = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+        // On its way up or down the camera isn't yet where it will be.
+        if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
+            ShowCarModel(!near.UsesIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
+        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!near.useIcons, false);
         else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
             ShowCarModel(false, false);
     }

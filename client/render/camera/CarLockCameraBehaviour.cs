@@ -53,15 +53,20 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public float GetMinPitch() => float.Lerp(minPitchAtMinZoom, minPitchAtMaxZoom, GetNormalizedZoom());
     public float GetMaxPitch() => float.Lerp(maxPitchAtMinZoom, maxPitchAtMaxZoom, GetNormalizedZoom());
 
-    public float GetNormalizedZoom()
+    public float GetNormalizedZoom() => Normalize(mCurrentZoom);
+
+    private float Normalize(float distance)
     {
         var range = GetMaxZoom() - GetMinZoom();
-        return range == 0 ? 1 : Math.Clamp((mCurrentZoom - GetMinZoom()) / range, 0, 1);
+        return range == 0 ? 1 : Math.Clamp((distance - GetMinZoom()) / range, 0, 1);
     }
+
+    /// <summary>From there cars are too small to be seen.</summary>
+    public bool UsesIcons(float distance) => Normalize(distance) > iconsFrom;
 
     protected override void OnFrame()
     {
-        useIcons = GetNormalizedZoom() > iconsFrom;
+        useIcons = UsesIcons(mCurrentZoom);
         if (Drag != default) OnDragging(Drag);
         if (Pinch != 0) OnPinch(Pinch);
     }
@@ -117,7 +122,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         var off = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
-        var isFighting = !mIsHandled && IsSessionActive && GetNormalizedZoom() <= iconsFrom && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        var isFighting = !mIsHandled && IsSessionActive && !UsesIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
         if (!isFighting || circuit?.road == null) mFight.Leave(delta);
         else off = mFight.Off(mCurrentAngle, car!, circuit.road, delta);
         if (mIsBuiltIn) off = Clock.Time > mHeldUntil ? MathF.IEEERemainder(circuit!.visual!.OpenSide(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;

@@ -152,13 +152,16 @@ public sealed class SessionCameraController : Component
     /// <summary>Nobody wants to see the land between two cars at opposite ends of the track: the flight begins where the next one is in sight.</summary>
     private void CutAcross()
     {
-        const float far = 350, near = 90, height = 26;
+        const float far = 350, beside = 25, back = 90, height = 26, ahead = 0.5f;
         var (at, to) = (Node.Transform.Position, target!.Transform.Position);
         var way = new Vector3(at.X - to.X, 0, at.Z - to.Z);
-        if (way.Length() < far) return;
+        var length = way.Length();
+        // Whoever drives behind would be flown over, and the camera turn round twice.
+        bool LiesAhead(Transform of) => Vector3.Dot(of.Forward, -way) > ahead * length;
+        if (length < beside || length < far && LiesAhead(Node.Transform) && LiesAhead(target.Transform)) return;
         // From where it will stay, or it would turn round over the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(way);
-        Node.Transform.Position = to + from * near + new Vector3(0, height, 0);
+        Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
 
@@ -239,16 +242,18 @@ public sealed class SessionCameraController : Component
 
         if (mIsTransitioning)
         {
+            var before = mTransitionTimer / mTransitionDuration;
             mTransitionTimer += Clock.SmoothDelta;
-            var t = mTransitionDuration > 0 ? Math.Clamp(mTransitionTimer / mTransitionDuration, 0, 1) : 1;
-            var eased = t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
-            if (IsFollowing && t < 1) position.Y += LiftOver(from, position);
-            position = Vector3.Lerp(from, position, eased);
-            if (IsFollowing) rotation = LookOnTheWay(position, focus, rotation);
-            rotation = Quaternion.Slerp(transform.Rotation, rotation, t);
-            fov = float.Lerp(mCamera.FieldOfView, fov, eased);
-            shift = Vector2.Lerp(mCamera.Shift, shift, eased);
+            var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
+            var (share, turn) = (ShareOfWay(Ease(before), Ease(t)), ShareOfWay(before, t));
+            var lift = IsFollowing && mIsTransitioning ? LiftOver(from, position) * share : 0;
+            position = Approach(from, position, focus, share) + new Vector3(0, lift, 0);
+            if (IsOnCar) rotation = LookOnTheWay(position, focus, rotation);
+            // What it looks at moves, too: that isn't left to the last moment.
+            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turn, CameraBehaviour.Share(0.45f * t)));
+            fov = float.Lerp(mCamera.FieldOfView, fov, share);
+            shift = Vector2.Lerp(mCamera.Shift, shift, share);
         }
         else
         {
@@ -270,7 +275,22 @@ public sealed class SessionCameraController : Component
         mCamera.Focus = focus;
     }
 
-    private bool IsFollowing => mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
+    private static float Ease(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
+
+    /// <summary>What a frame takes of the way that is left, so that the whole of it lasts as long however many frames there are.</summary>
+    private static float ShareOfWay(float before, float now) => now < 1 ? (now - before) / (1 - before) : 1;
+
+    /// <summary>Flies evenly to the eye: near a car a metre is as much as a hundred high above the track.</summary>
+    private static Vector3 Approach(Vector3 from, Vector3 to, Vector3 focus, float share)
+    {
+        var (start, end) = (from - focus, to - focus);
+        var (far, near) = (start.Length(), end.Length());
+        if (far < 1 || near < 1 || Vector3.Dot(start, end) < 0) return Vector3.Lerp(from, to, share);
+        return focus + Vector3.Normalize(Vector3.Lerp(start / far, end / near, share)) * (far * MathF.Pow(near / far, share));
+    }
+
+    private bool IsOnCar => target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
+    private bool IsFollowing => IsOnCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
 
     /// <summary>Without haste: cars make room for each other within a few frames.</summary>
     private void KeepBeside()
@@ -286,7 +306,7 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private Vector3 Carry()
     {
-        var way = IsFollowing && target == mFocusNode ? targetPosition - mFocus : default;
+        var way = (IsFollowing || mIsTransitioning && IsOnCar) && target == mFocusNode ? targetPosition - mFocus : default;
         // Also while it stands somewhere and looks at something else: from there on it travels at once.
         (mFocusNode, mFocus) = (target, targetPosition);
         return way;
@@ -305,7 +325,10 @@ public sealed class SessionCameraController : Component
     {
         var off = Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position);
         var share = Math.Clamp(off / Math.Max(1, Vector3.Distance(position, focus)), 0, 1);
-        return focus == position ? atTheEnd : Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
+        if (focus == position) return atTheEnd;
+        // Nor does it turn round for one beside which it drives already.
+        if (IsFollowing) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
+        return Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
     }
 
     /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>

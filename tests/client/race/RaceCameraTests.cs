@@ -72,9 +72,9 @@ public class RaceCameraTests
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
         run.Until(() => RaceRun.View.Standings[0].Lap == 1);
         var cars = RaceRun.Session.standings;
-        App.instance.sessionCameraManager.SetTarget(cars[0], false);
+        App.instance.sessionCameraManager.SetTarget(cars[^1], false);
         run.Frame();
-        App.instance.sessionCameraManager.SetTarget(cars[^1], true);
+        App.instance.sessionCameraManager.SetTarget(cars[0], true);
 
         var (way, before, highest) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
         Assert.True(way > 150);
@@ -87,6 +87,36 @@ public class RaceCameraTests
             before = place;
         }
         Assert.True(highest > 20);
+        AssertFramed();
+    }
+
+    /// <summary>A cut to another place is no turn.</summary>
+    [Fact]
+    public void The_camera_never_whirls_round_whoever_is_passed_or_followed_next()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.Race(QuickRace.At("4", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Lap == 1);
+        var (view, most) = (Camera.Node.Transform, 0f);
+        for (var frame = 1; frame < 1500; frame++)
+        {
+            if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowed).Follow();
+            var (at, ahead) = (view.Position, view.Forward);
+            run.Frame();
+            if (Vector3.Distance(at, view.Position) < 15) most = Math.Max(most, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
+        }
+        Assert.True(most < .13f, $"{most} in a frame");
+    }
+
+    [Fact]
+    public void Whoever_zooms_out_and_back_sees_the_car_from_as_low_as_before()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
+        for (var frame = 0; frame < 300; frame++, run.Frame()) car.OnPinch(frame < 150 ? 8 : -8);
+        run.Until(() => Camera.Node.Transform.Position.Y < 3);
         AssertFramed();
     }
 
