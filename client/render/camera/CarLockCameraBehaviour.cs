@@ -94,7 +94,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (IsOpening() || IsAtGarage() || IsAtFinish()) return;
         var delta = Clock.SmoothDelta;
-        mCurrentPitch += mPitchSpeed * Clock.Delta;
+        // Only the hand chooses it: high above the track it has to be steep, and back at the car it is as it was.
+        if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
         Turn(delta);
@@ -251,14 +252,14 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float overCrew = 22, fastest = 70, eased = 400;
+        const float overCrew = 22, highest = 55, fastest = 70, eased = 400;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
-        mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
+        var pitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
         var steepest = SightOverCars(x, z);
         mIsBuiltIn = false;
-        if (Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
+        if (pitch < highest && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
             // Goes round and over buildings instead of looking at them from inside.
             // Cars reach the next building within a few frames, so it looks ahead for them.
@@ -269,13 +270,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
             steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
-            mIsBuiltIn = sight > 0 || isInPits;
+            mIsBuiltIn = sight > pitch || isInPits;
         }
         // Up before the car is hidden, down again without haste.
-        var rise = Math.Max(0, Math.Min(steepest, 55) - mCurrentPitch) - mRaise;
+        var rise = Math.Max(0, Math.Min(steepest, highest) - pitch) - mRaise;
         mRisePace = Ease(mRisePace, rise * (rise > 0 ? 8 : 3), fastest, eased * Clock.SmoothDelta);
         mRaise += mRisePace * Clock.SmoothDelta;
-        var (up, along) = MathF.SinCos((mCurrentPitch + mRaise) * MathF.PI / 180);
+        var (up, along) = MathF.SinCos((pitch + mRaise) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
 
