@@ -3,10 +3,13 @@ using System.Numerics;
 /// <summary>The room that a car claims beside others; none while it stands in the pits, where crews and others are close.</summary>
 public sealed class AvoidanceCollider
 {
-    private const float mDefaultAvoidanceColliderRadius = 1.16f;
+    private const float mDefaultAvoidanceColliderRadius = 1.3f;
 
     /// <summary>Cars closer than this stand beside each other, and begin to make room so many metres before.</summary>
-    private const float length = 5.9f, approach = 13;
+    private const float length = 5.9f, approach = 13, approachInPits = 4;
+
+    /// <summary>Whoever comes up fast is made room for so many seconds before.</summary>
+    private const float soon = 0.35f;
 
     /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
     private const float edge = 6.4f;
@@ -20,8 +23,8 @@ public sealed class AvoidanceCollider
 
     public void Update(PathController.PathType inPathType, float speed)
     {
-        const float walking = 3;
-        radius = inPathType == PathController.PathType.Track || speed > walking ? mDefaultAvoidanceColliderRadius : 0;
+        const float walking = 3, inPits = 1.1f;
+        radius = inPathType == PathController.PathType.Track ? mDefaultAvoidanceColliderRadius : speed > walking ? inPits : 0;
     }
 
     /// <summary>
@@ -30,7 +33,7 @@ public sealed class AvoidanceCollider
     /// </summary>
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
-        for (var i = 0; i < cars.Count; i++) aside[i] = KeepOnRoad(cars[i], cars[i].aside * comesBack);
+        for (var i = 0; i < cars.Count; i++) aside[i] = KeepOnRoad(cars[i], cars[i].wantedAside * comesBack);
         var often = App.IsActive() && App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
         for (var round = 0; round < often; round++)
             for (var i = 0; i < cars.Count; i++)
@@ -39,7 +42,7 @@ public sealed class AvoidanceCollider
         {
             // Whoever hardly rolls can't leap aside.
             var most = Math.Min(fastest, slowest + steepest * cars[i].shownSpeed) * Clock.Delta;
-            aside[i] = Math.Clamp(aside[i], cars[i].aside - most, cars[i].aside + most);
+            aside[i] = Math.Clamp(aside[i], cars[i].wantedAside - most, cars[i].wantedAside + most);
         }
     }
 
@@ -47,20 +50,24 @@ public sealed class AvoidanceCollider
     {
         var room = one.avoidanceCollider.radius + other.avoidanceCollider.radius;
         if (one.avoidanceCollider.radius <= 0 || other.avoidanceCollider.radius <= 0 || !one.Node.Active || !other.Node.Active) return;
-        var (place, between) = (one.Node.Transform, other.Node.Transform.Position - one.Node.Transform.Position);
-        var along = MathF.Abs(Vector3.Dot(between, place.Forward));
-        if (along > length + approach) return;
+        // Where they will be when they have steered there.
+        var (place, gains) = (one.Node.Transform, other.velocity - one.velocity);
+        var between = other.Node.Transform.Position - one.Node.Transform.Position + gains * VisualVehicle.steersIn;
+        var ahead = Vector3.Dot(between, place.Forward);
+        var least = one.along == null && other.along == null ? approachInPits : approach;
+        var (along, reach) = (MathF.Abs(ahead), Math.Max(least, -MathF.Sign(ahead) * Vector3.Dot(gains, place.Forward) * soon));
+        if (along > length + reach) return;
         // In a corner one car stands at an angle to the other, and its nose or tail comes closer than its middle.
         var moved = otherAside - oneAside;
         var (seen, seenBack) = (Vector3.Dot(between, place.Right) + moved, Vector3.Dot(between, other.Node.Transform.Right) + moved);
-        var missing = room * Math.Min(1, (length + approach - along) / approach) - Math.Min(MathF.Abs(seen), MathF.Abs(seenBack));
+        var missing = room * Math.Min(1, (length + reach - along) / reach) - Math.Min(MathF.Abs(seen), MathF.Abs(seenBack));
         if (missing <= 0) return;
         var side = seen + seenBack < 0 ? -1 : 1;
         oneAside = KeepOnRoad(one, oneAside - side * missing / 2);
         otherAside = KeepOnRoad(other, otherAside + side * missing / 2);
     }
 
-    private static float KeepOnRoad(VisualVehicle car, float aside)
+    public static float KeepOnRoad(VisualVehicle car, float aside)
     {
         if (car.along != null) return Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
         var boxesAreRight = Game.instance.sessionManager.circuit?.road?.Venue.Pits.Side != Side.Left;

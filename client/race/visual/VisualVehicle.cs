@@ -22,8 +22,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mKept, mFromMiddle, mWay, mDrift, mHeading, mLean;
-    private Vector3 mPlaced;
+    private float mAsideSpeed, mWay, mDrift, mHeading;
     private int mVehicleID;
     private Compound? mCompound;
 
@@ -33,6 +32,7 @@ public sealed class VisualVehicle : Component
     /// <summary>From 0 to 1 while the icon fades.</summary>
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
     public float shownSpeed { get; private set; }
+    public Vector3 velocity { get; private set; }
 
     /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
     public int layer { get; set; } = 1;
@@ -124,6 +124,7 @@ public sealed class VisualVehicle : Component
         // A car that is put somewhere else has not driven there.
         if (way > 30) way = 0;
         shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
+        velocity = way > 0 ? (place - mLastPlace) / Clock.Delta : default;
         // Its heading is that of the racing line, and beside that it goes another way. In its box it has to stand straight.
         mDrift = way > 0 ? Vector3.Dot(place - mLastPlace, Node.Transform.Right) * Math.Min(1, shownSpeed / quick) : 0;
         mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
@@ -158,10 +159,19 @@ public sealed class VisualVehicle : Component
     /// <summary>How far to the right of its place a car is shown that makes room for others.</summary>
     public float aside { get; private set; }
 
+    /// <summary>How far it means to go: it steers there.</summary>
+    public float wantedAside { get; private set; }
+
+    /// <summary>Seconds that it takes to get there.</summary>
+    public const float steersIn = 0.08f;
+
     public void MoveAside(float wanted)
     {
-        Steer(wanted - aside + mDrift);
-        aside = wanted;
+        var before = aside;
+        wantedAside = wanted;
+        aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, Clock.SmoothDelta);
+        if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
+        Steer(aside - before + mDrift);
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
         if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, 0);
     }
@@ -169,13 +179,13 @@ public sealed class VisualVehicle : Component
     /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>
     private void Steer(float sideways)
     {
-        const float tightest = 4.5f, mostLean = 0.3f, pace = 0.2f, walking = 10;
+        const float tightest = 4.5f, mostLean = 0.5f, pace = 0.65f, walking = 10;
         var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
         // On its last metres to where it stops it straightens up.
-        mLean += ((mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0) - mLean) * pace;
+        var lean = mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0;
         // Before the start it is turned to its place on the grid.
         var most = mWay > 0 || vehicle.pathController.IsOnPitlanePath() ? mWay / tightest : MathF.PI;
-        mHeading += Math.Clamp(MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau), -most, most);
+        mHeading += Math.Clamp(MathF.IEEERemainder(heading + lean - mHeading, MathF.Tau) * pace, -most, most);
         if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
@@ -211,36 +221,21 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mFigure?.Node, inCarEnabled);
     }
 
-    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
-    public float? along { get; private set; }
+    private readonly RoadPlace mRoadPlace = new();
 
-    /// <summary>To the right of the middle of the road, in metres, as the car is shown.</summary>
-    public float fromMiddle => mFromMiddle + mKept;
+    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
+    public float? along => mRoadPlace.along;
+
+    /// <summary>To the right of the middle of the road, in metres, before it makes room for others.</summary>
+    public float fromMiddle => mRoadPlace.fromMiddle;
 
     /// <summary>From the middle of the road, for the dust beside it.</summary>
-    public float DistanceFromRoad() => MathF.Abs(mFromMiddle);
+    public float DistanceFromRoad() => MathF.Abs(mRoadPlace.off);
 
-    /// <summary>
-    /// The race measures the room beside the racing line more generously than the road is wide. What goes too far out is
-    /// drawn back to the edge, the more the further.
-    /// </summary>
     private void KeepOnRoad()
     {
-        const float free = 4.8f, room = 1.9f, soft = 2.4f, pace = 0.3f;
-        var place = Node.Transform.Position;
-        if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
-        (mFromMiddle, along) = (0, null);
-        var (wanted, right, light) = (0f, Node.Transform.Right, 1f);
-        if (vehicle.pathController.currentPathType == PathController.PathType.Track && track.Distance(new(place.X, place.Z), out var nearest) < 30)
-        {
-            (along, light) = (nearest * track.Spacing, track.Floodlight(nearest));
-            right = new(track.Right[nearest].X, 0, track.Right[nearest].Y);
-            mFromMiddle = Vector2.Dot(new Vector2(place.X, place.Z) - track.Middle[nearest], track.Right[nearest]);
-            var beyond = MathF.Abs(mFromMiddle) - free;
-            if (beyond > 0) wanted = MathF.Sign(mFromMiddle) * (room * (1 - MathF.Exp(-beyond / soft)) - beyond);
-        }
-        mFigure?.Light(light);
-        mKept += (wanted - mKept) * pace;
-        Node.Transform.Position = mPlaced = place + right * mKept;
+        if (Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
+        Node.Transform.Position = mRoadPlace.Follow(Node.Transform.Position, vehicle.pathController.currentPathType, track);
+        mFigure?.Light(mRoadPlace.light);
     }
 }

@@ -28,6 +28,9 @@ public sealed class TrackProfile
     public readonly Vector2 Low, High;
     private readonly Dictionary<(int, int), List<int>> _cells = [];
 
+    /// <summary>The racing line without the corners where it meets the edge.</summary>
+    private readonly float[] _line;
+
     public TrackProfile(Venue venue, int layout)
     {
         Venue = venue;
@@ -58,6 +61,7 @@ public sealed class TrackProfile
             var at = i / (float)Count * racing.Length;
             return float.Lerp(racing[(int)at % racing.Length], racing[((int)at + 1) % racing.Length], at % 1);
         })];
+        _line = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curve, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Cars brake 130 m before they turn.
         Heat = Smooth(Spread(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), before: 130, after: 20), 6);
@@ -209,6 +213,19 @@ public sealed class TrackProfile
                         if (distance < best) (best, nearest) = (distance, i);
                     }
         return nearest < 0 ? 1000 : MathF.Sqrt(best);
+    }
+
+    /// <summary>Between two pieces, so that nothing leaps where one ends.</summary>
+    /// <param name="nearest">The piece that is nearest to the place.</param>
+    /// <returns>The way across the road and, as distances from its middle, the place itself, the racing line, and the way through the pits.</returns>
+    public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 place, int nearest)
+    {
+        var ahead = Vector2.Dot(place - Middle[nearest], Forward[nearest]) / Spacing;
+        var (next, share) = (Wrap(nearest + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
+        var right = Vector2.Normalize(Vector2.Lerp(Right[nearest], Right[next], share));
+        var line = float.Lerp(_line[nearest], _line[next], share);
+        var lane = float.Lerp(PitLaneAt(nearest) ?? 0, PitLaneAt(next) ?? 0, share) / PitLane.LaneOffset;
+        return (right, Vector2.Dot(place - Vector2.Lerp(Middle[nearest], Middle[next], share), right), line, float.Lerp(line, PitLane.LaneOffset * Venue.Pits.Sign, lane));
     }
 
     /// <summary>The pieces that can be the nearest to anything within a distance of a place; none if all are farther off than a limit.</summary>
