@@ -8,8 +8,8 @@ public sealed class CameraMotion
     private Vector3 _at, _car;
     private Quaternion _turn;
     private object? _shot;
-    private float _yaw, _swing;
-    private double _swung;
+    private readonly ToAndFro _swing = new(8);
+    private float _yaw;
 
     public CameraMotion(CircuitScene circuit) =>
         _walls = [.. circuit.visual!.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null)];
@@ -31,8 +31,6 @@ public sealed class CameraMotion
     /// <returns>Whether it goes on in the shot that it was in, and that is about a car.</returns>
     public bool Look(float seconds, double time)
     {
-        const float seen = 8;
-        const double atOnce = 0.12;
         var controller = SessionCameraController.instance;
         if (controller is not { type: SessionCameraController.Behaviour.CarLock, vehicle.visualVehicle: { } car }) return false;
         var behaviour = controller.GetBehaviour(controller.type);
@@ -41,15 +39,16 @@ public sealed class CameraMotion
         var ahead = Vector3.Transform(Vector3.UnitZ, turn);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
         var goesOn = shot.Equals(_shot) && behaviour.lookAt == null;
-        if (!goesOn) (_swing, _yaw) = (0, yaw);
-        if (!goesOn) _lastSecond.Clear();
+        if (!goesOn)
+        {
+            _yaw = yaw;
+            _swing.Forget();
+            _lastSecond.Clear();
+        }
 
         Turn = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(turn, _turn)), 0, 1)) * 180 / MathF.PI;
         Jump = (at - _at - (place - _car)).Length();
-        var swing = MathF.IEEERemainder(yaw - _yaw, 360) / seconds;
-        Twitch = swing * _swing < 0 && time - _swung < atOnce ? Math.Min(MathF.Abs(swing), MathF.Abs(_swing)) : 0;
-        if (MathF.Abs(swing) > seen) (_swing, _swung) = (swing, time);
-        else Twitch = 0;
+        Twitch = _swing.Follow(MathF.IEEERemainder(yaw - _yaw, 360) / seconds, time);
         while (_lastSecond.TryPeek(out var oldest) && time - oldest.Time > 1) _lastSecond.Dequeue();
         TurnInSecond = _lastSecond.Count == 0 ? 0 : _lastSecond.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _lastSecond.Enqueue((time, yaw));

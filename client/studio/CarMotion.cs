@@ -5,8 +5,7 @@ public sealed class CarMotion(VisualVehicle car)
 {
     private readonly MeshRenderer _body = car.Node.Below<MeshRenderer>().First();
     private Vector2 _half, _velocity;
-    private float _sway;
-    private double _swayed;
+    private readonly ToAndFro _sway = new(0.1f), _wobble = new(30 * MathF.PI / 180);
     private int _pictures;
 
     public VisualVehicle Car => car;
@@ -32,6 +31,9 @@ public sealed class CarMotion(VisualVehicle car)
     /// <summary>Metres by which it goes to one side and, at once, back to the other.</summary>
     public float Twitch { get; private set; }
 
+    /// <summary>Radians a second by which its nose turns and, at once, turns back.</summary>
+    public float Wobble { get; private set; }
+
     /// <summary>Radians between its nose and its way.</summary>
     public float Slide => Way == default ? 0 : MathF.Abs(Angle(Nose, Way));
 
@@ -53,24 +55,14 @@ public sealed class CarMotion(VisualVehicle car)
         (At, Nose) = (at, nose);
         var velocity = Way / seconds;
         (Gain, Leap, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
-        Sway(velocity, Math.Max(seconds, Clock.RealDelta), time);
+        Twitch = _sway.Follow(_velocity == default ? 0 : Sideways(velocity) * Math.Max(seconds, Clock.RealDelta), time);
+        Wobble = _wobble.Follow(Turn / seconds, time);
         _velocity = velocity;
         return ++_pictures > 3;
     }
 
-    /// <param name="frame">Seconds over which its velocity has changed.</param>
-    private void Sway(Vector2 velocity, float frame, double time)
-    {
-        const float seen = 0.1f;
-        const double atOnce = 0.12;
-        Twitch = 0;
-        if (_velocity == default) return;
-        var ahead = Vector2.Normalize(_velocity);
-        var sway = (velocity.X * ahead.Y - velocity.Y * ahead.X) * frame;
-        if (MathF.Abs(sway) < seen) return;
-        if (sway * _sway < 0 && time - _swayed < atOnce) Twitch = Math.Min(MathF.Abs(sway), MathF.Abs(_sway));
-        (_sway, _swayed) = (sway, time);
-    }
+    /// <summary>By how much it goes to the side of its last way.</summary>
+    private float Sideways(Vector2 velocity) => (velocity.X * _velocity.Y - velocity.Y * _velocity.X) / _velocity.Length();
 
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 

@@ -6,7 +6,10 @@ public sealed class MotionFault(string name, string unit, float limit)
     private string _where = "";
 
     public float Amount { get; private set; }
-    public bool IsOver => Amount > limit;
+    public bool IsOver => IsOverIn(1);
+
+    /// <param name="share">Of a race.</param>
+    public bool IsOverIn(float share) => Amount > limit * share;
 
     /// <param name="size">Which of all is the worst.</param>
     public void Add(float amount, float size, string sizeUnit, string where)

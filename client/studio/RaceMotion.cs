@@ -4,10 +4,10 @@ public sealed class RaceMotion
     private const float Degree = MathF.PI / 180;
 
     private readonly MotionFault
-        _beside = new("cars beside the road", "s", 20), _inEachOther = new("cars in each other on the track", "s", 4), _inEachOtherInPits = new("cars in each other in the pits", "s", 3),
-        _slides = new("cars slide", "s", 6), _turnsOnSpot = new("cars turn on the spot", "s", 3), _twitches = new("cars twitch sideways", "times", 2500),
-        _uneven = new("cars change their pace at once", "times", 1000), _leaps = new("cars leap", "times", 0),
-        _whirls = new("camera turns by 100° within a second", "s", 2), _cameraTwitches = new("camera turns to and fro", "times", 16), _jerks = new("camera turns by 3° at once", "times", 3),
+        _beside = new("cars beside the road", "s", 3), _inEachOther = new("cars in each other on the track", "s", 3), _inEachOtherInPits = new("cars in each other in the pits", "s", 2.5f),
+        _slides = new("cars slide", "s", 2.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.5f), _twitches = new("cars twitch sideways", "times", 400),
+        _wobbles = new("cars turn to and fro", "times", 400), _uneven = new("cars change their pace at once", "times", 450), _leaps = new("cars leap", "times", 0),
+        _whirls = new("camera turns by 100° within a second", "s", 1), _cameraTwitches = new("camera turns to and fro", "times", 6), _jerks = new("camera turns by 3° at once", "times", 3),
         _jumps = new("camera jumps", "times", 0), _loses = new("the followed car is out of the picture", "s", 0.5f), _hidden = new("the followed car is behind a wall", "s", 1);
 
     private readonly List<CarMotion> _cars = [];
@@ -15,7 +15,7 @@ public sealed class RaceMotion
     private CameraMotion? _camera;
     private double _time;
 
-    public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
+    public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
     /// <summary>Another picture is there.</summary>
     /// <param name="seconds">Since the last one.</param>
@@ -40,13 +40,14 @@ public sealed class RaceMotion
 
     private void Judge(CarMotion car, float seconds)
     {
-        const float walking = 3, tightest = 4, fast = 60, mostGain = 400, leap = 1.5f;
+        const float walking = 3, tightest = 4, fast = 60, braking = 600, power = 330, leap = 1.5f;
         var frame = Math.Max(seconds, Clock.RealDelta);
         if (car.BesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var off) _beside.Add(seconds, off, "m", Where(car));
         if (car.Speed > walking && car.Slide > 12 * Degree) _slides.Add(seconds, car.Slide / Degree, "°", Where(car));
         if (MathF.Abs(car.Turn) > car.Way.Length() / tightest + 0.2f * Degree) _turnsOnSpot.Add(seconds, MathF.Abs(car.Turn) / Degree, "° in a picture", Where(car));
         if (car.Speed > fast && car.Twitch > 0) _twitches.Add(1, car.Twitch, "m", Where(car));
-        if (MathF.Abs(car.Gain) > mostGain * frame) _uneven.Add(1, MathF.Abs(car.Gain), "m/s", Where(car));
+        if (car.Wobble > 0) _wobbles.Add(1, car.Wobble / Degree, "°/s", Where(car));
+        if (car.Gain > power * frame || car.Gain < -braking * frame) _uneven.Add(1, MathF.Abs(car.Gain), "m/s", Where(car));
         if (car.Leap > leap) _leaps.Add(1, car.Leap, "m", Where(car));
     }
 

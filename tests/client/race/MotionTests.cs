@@ -1,0 +1,23 @@
+using Engine;
+
+namespace Tests;
+
+/// <summary>What ./play --bench-motion measures in whole races, in the start of one.</summary>
+public class MotionTests
+{
+    [Fact]
+    public void Cars_and_camera_move_as_they_can_through_the_first_lap()
+    {
+        const float picture = 1 / 60f, share = 0.4f;
+        using var run = new RaceRun(seed: 3);
+        using var window = new UnseenWindow(World.Current);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        var motion = new RaceMotion();
+        while (RaceRun.View.Lap < 2)
+        {
+            window.Step(picture);
+            motion.Look(picture);
+        }
+        Assert.DoesNotContain(motion.Faults, fault => fault.IsOverIn(share));
+    }
+}
