@@ -51,14 +51,14 @@ public sealed class AvoidanceCollider
         var room = one.avoidanceCollider.radius + other.avoidanceCollider.radius;
         if (one.avoidanceCollider.radius <= 0 || other.avoidanceCollider.radius <= 0 || !one.Node.Active || !other.Node.Active) return;
         // Where they will be when they have steered there.
-        var (place, gains) = (one.Node.Transform, other.velocity - one.velocity);
-        var between = other.Node.Transform.Position - one.Node.Transform.Position + gains * VisualVehicle.steersIn;
-        var ahead = Vector3.Dot(between, place.Forward);
+        var (gains, nears) = (other.shownSpeed - one.shownSpeed, (other.across - one.across) * VisualVehicle.steersIn);
+        var (place, between) = (one.Node.Transform, other.Node.Transform.Position - one.Node.Transform.Position);
+        var ahead = Vector3.Dot(between, place.Forward) + gains * VisualVehicle.steersIn;
         var least = one.along == null && other.along == null ? approachInPits : approach;
-        var (along, reach) = (MathF.Abs(ahead), Math.Max(least, -MathF.Sign(ahead) * Vector3.Dot(gains, place.Forward) * soon));
+        var (along, reach) = (MathF.Abs(ahead), Math.Max(least, -MathF.Sign(ahead) * gains * soon));
         if (along > length + reach) return;
         // In a corner one car stands at an angle to the other, and its nose or tail comes closer than its middle.
-        var moved = otherAside - oneAside;
+        var moved = otherAside - oneAside + nears;
         var (seen, seenBack) = (Vector3.Dot(between, place.Right) + moved, Vector3.Dot(between, other.Node.Transform.Right) + moved);
         var missing = room * Math.Min(1, (length + reach - along) / reach) - Math.Min(MathF.Abs(seen), MathF.Abs(seenBack));
         if (missing <= 0) return;

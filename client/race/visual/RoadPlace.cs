@@ -14,8 +14,8 @@ public sealed class RoadPlace
     private Vector3? mPlaced;
     private PathType mPath;
 
-    /// <summary>Metres a second to the right, and by how much it nears its guide.</summary>
-    private float mAcross, mSwing;
+    /// <summary>By how much its place beside its guide changes in a second.</summary>
+    private float mSwing;
 
     /// <summary>Racing line, pit lane and the car's place in the race, to the right of the middle of the road.</summary>
     private (float Line, float Lane, float Off) mGuides;
@@ -26,7 +26,10 @@ public sealed class RoadPlace
     /// <summary>To the right of the middle of the road, in metres, as the car is shown.</summary>
     public float fromMiddle { get; private set; }
 
-    /// <summary>The same as the race has it.</summary>
+    /// <summary>Metres a second to the right.</summary>
+    public float across { get; private set; }
+
+    /// <summary>From the middle, as the race has it.</summary>
     public float off => along == null ? 0 : mGuides.Off;
 
     /// <summary>How much of the scene's light there is.</summary>
@@ -44,7 +47,7 @@ public sealed class RoadPlace
         if (track.Distance(new(place.X, place.Z), out var nearest) > near) return place;
 
         var (right, now, line, lane) = track.Locate(new(place.X, place.Z), nearest);
-        if (isPut) (fromMiddle, mAcross, mSwing, mPath, mGuides) = (now, 0, 0, path, (line, lane, now));
+        if (isPut) (fromMiddle, across, mSwing, mPath, mGuides) = (now, 0, 0, path, (line, lane, now));
         var isOnTrack = path == PathType.Track;
         if (isOnTrack) (along, light) = (nearest * track.Spacing, track.Floodlight(nearest));
         var (was, guide) = path switch
@@ -54,10 +57,10 @@ public sealed class RoadPlace
             _ => (mGuides.Off, now),
         };
         var (beside, wanted) = (Beside(fromMiddle, was), isOnTrack ? Beside(Narrow(now), guide) : Math.Clamp(now - guide, -laneside, laneside));
-        if (path != mPath) mSwing = (Beside(fromMiddle + mAcross * passed, guide) - beside) / passed;
+        if (path != mPath) mSwing = (Beside(fromMiddle + across * passed, guide) - beside) / passed;
         beside = SimMathf.SmoothDamp(beside, wanted, ref mSwing, gently, float.MaxValue, passed);
         var shown = isOnTrack ? edge * (guide + beside * edge) / (edge + guide * beside) : guide + beside;
-        (mAcross, fromMiddle, mPath, mGuides) = ((shown - fromMiddle) / passed, shown, path, (line, lane, now));
+        (across, fromMiddle, mPath, mGuides) = ((shown - fromMiddle) / passed, shown, path, (line, lane, now));
         place += new Vector3(right.X, 0, right.Y) * (shown - now);
         mPlaced = place;
         return place;

@@ -32,7 +32,6 @@ public sealed class VisualVehicle : Component
     /// <summary>From 0 to 1 while the icon fades.</summary>
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
     public float shownSpeed { get; private set; }
-    public Vector3 velocity { get; private set; }
 
     /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
     public int layer { get; set; } = 1;
@@ -124,7 +123,6 @@ public sealed class VisualVehicle : Component
         // A car that is put somewhere else has not driven there.
         if (way > 30) way = 0;
         shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
-        velocity = way > 0 ? (place - mLastPlace) / Clock.Delta : default;
         // Its heading is that of the racing line, and beside that it goes another way. In its box it has to stand straight.
         mDrift = way > 0 ? Vector3.Dot(place - mLastPlace, Node.Transform.Right) * Math.Min(1, shownSpeed / quick) : 0;
         mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
@@ -228,6 +226,9 @@ public sealed class VisualVehicle : Component
 
     /// <summary>To the right of the middle of the road, in metres, before it makes room for others.</summary>
     public float fromMiddle => mRoadPlace.fromMiddle;
+
+    /// <summary>Metres a second to the right.</summary>
+    public float across => mRoadPlace.across;
 
     /// <summary>From the middle of the road, for the dust beside it.</summary>
     public float DistanceFromRoad() => MathF.Abs(mRoadPlace.off);
