@@ -22,6 +22,10 @@ public class LocalRaceTests
                 var seen = RaceRun.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.Place, seen.Speed));
             }
+            // The names over the cars hear of a new place as soon as everybody else.
+            if (UIManager.instance.currentScreen is SessionHUD hud)
+                foreach (var name in hud.Node.Below<UISessionDriverTargetInfo>())
+                    if (name.vehicle is { } named) Assert.Equal($"{named.Position}", name.positionLabel.Text);
         });
 
         foreach (var car in RaceRun.Truth.vehicleManager.vehicles)

@@ -105,7 +105,8 @@ public class UISessionDriverTargetHUD : UIElement
     protected override void OnLateFrame()
     {
         if (RaceDisplay.Race is not { } race || RaceDisplay.Shown != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
-        if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0)
+        // Consoles and board tell a new place at once.
+        if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
             ShowPlayerTargetDriversInfo(race);
@@ -232,6 +233,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     private float mNameEnd;
 
     public ICarView? vehicle => mVehicle;
+    public bool HasNewPlace => mVehicle != null && mVehicle.Position != mPosition;
 
     protected override void Layout(Ui ui)
     {
