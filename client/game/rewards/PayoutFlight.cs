@@ -45,7 +45,7 @@ public static class PayoutFlight
             if (payout.Currencies.Index().Concat(payout.Materials.Select(static amount => ((int)CurrencyType.Count, amount)))
                 .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));
         }
-        bars.Run(Land(then));
+        bars.Run(Land(bars, ++bars.payouts, then));
 
         int Gain(CurrencyType type) => Math.Max(0, payout.Currencies[(int)type]);
     }
@@ -75,12 +75,13 @@ public static class PayoutFlight
     }
 
     /// <summary>Whatever came in between, the bars end with what the wallet holds.</summary>
-    private static IEnumerator<Wait> Land(Action? then)
+    private static IEnumerator<Wait> Land(UINavigationBars bars, int payout, Action? then)
     {
         yield return Wait.Seconds(Landing + Counting);
         // The game may have started again meanwhile.
         if (UIManager.instance.dialogBoxManager is not { isReady: true }) yield break;
-        PlayFabUtils.ShowWallet();
+        // The next one may still be counted.
+        if (payout == bars.payouts) PlayFabUtils.ShowWallet();
         then?.Invoke();
     }
 }
