@@ -17,6 +17,16 @@ public class PageTests : InterfaceTest
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 
+    [Fact]
+    public void A_page_that_asks_as_it_opens_is_seen_with_the_answer()
+    {
+        Manager.ChangeScreen(UIScreenType.LeaderboardScreen);
+        Assert.True(Until(() => Manager.currentScreen is LeaderboardScreen));
+        Assert.True(Run.World.IsPictureHeld);
+        Assert.True(Until(() => !Run.World.IsPictureHeld));
+        Assert.Equal(0, Services.Current.BackendCalls.Open);
+    }
+
     /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
@@ -72,6 +82,7 @@ public class PageTests : InterfaceTest
         }
     }
 
+    /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_tells_all_that_whoever_comes_in_would_read()
     {

@@ -352,14 +352,13 @@ public class UIHomeScreenHQWidget : Component
         Show(ProjectLeft, projectSign, projectTime, ref _projectSeconds);
     }
 
-    /// <summary>Nothing under way leaves a pale sign.</summary>
+    /// <summary>Nothing under way leaves a pale sign, and so does what has just ended: the backend is asked for it.</summary>
     private void Show(TimeSpan? left, Icon sign, Label time, ref int shown)
     {
-        sign.Color = left == null ? Theme.Bone3 : Theme.Bone;
-        time.SetActive(left != null);
-        if (left is not { } rest) return;
-        if (!rest.IsNewSecond(ref shown)) return;
-        GameUtility.FormatTimeSpan(rest, time);
+        var isUnderWay = left > TimeSpan.Zero;
+        sign.Color = isUnderWay ? Theme.Bone : Theme.Bone3;
+        time.SetActive(isUnderWay);
+        if (left is { } rest && isUnderWay && rest.IsNewSecond(ref shown)) GameUtility.FormatTimeSpan(rest, time);
     }
 
     protected override void OnFrame()
