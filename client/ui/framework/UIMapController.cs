@@ -25,6 +25,8 @@ public class UIMapController : PointerTarget
     {
         mCurrentZoomLevel = initialZoom;
         scrollRect.Enabled = allowUserInput;
+        // Nobody sees it leap to its first place.
+        canvasGroup.Alpha = 0;
     }
 
     protected override void OnActivate() => mHasInput = false;
@@ -104,9 +106,9 @@ public class UIMapController : PointerTarget
             scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
             if (mUseZoom && !isZoomedOut) Travel(Math.Max(Share(mXposition), Share(mYposition)));
         }
-        if (!mSetPositionInstant) return;
+        if (mSetPositionInstant) scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
         mSetPositionInstant = false;
-        scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
+        if (mIsReady) canvasGroup.Alpha = Math.Min(1, canvasGroup.Alpha + Clock.SmoothDelta * 4);
 
         static float Share(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
     }
