@@ -184,7 +184,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private bool IsAtFinish()
     {
-        const float patience = 2.2f, soonHome = 1200;
+        const float patience = 2.2f, soonHome = 1200, justHome = 0.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
             || mCameraController.vehicle is not RacingVehicle car || car == mLooksAwayFromFinishOf || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
@@ -211,8 +211,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             foreach (var mate in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (mate is { vehicleData: { hasSeenChequeredFlag: false, isRetired: false } })
                 {
+                    // In a race that runs elsewhere the news of its flag may be on its way.
+                    if (mate.pathController.GetDistanceAlongTrackPath01() < justHome) break;
                     // One that is nearly there is awaited: the camera would hardly have come to it when it has to be back.
                     var arrives = IsOnLastMetres(mate, road);
+                    if (arrives) mFinishing = mate;
                     if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
                     break;
                 }
