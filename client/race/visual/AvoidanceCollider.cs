@@ -16,7 +16,7 @@ public sealed class AvoidanceCollider
 
     /// <summary>From the middle of the pit lane, as far as the people at its wall and before the boxes leave room.</summary>
     private const float towardsWall = 1.1f, towardsBoxes = 1.3f;
-    private const float fastest = 27, slowest = 1.8f, steepest = 0.6f, comesBack = 0.94f;
+    private const float fastest = 27, slowest = 0.3f, steepest = 0.4f, comesBack = 0.94f;
     private const int rounds = 6, roundsWhenSlow = 2;
 
     public float radius { get; private set; } = mDefaultAvoidanceColliderRadius;
