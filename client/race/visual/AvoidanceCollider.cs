@@ -28,7 +28,7 @@ public sealed class AvoidanceCollider
     }
 
     /// <summary>
-    /// Moves cars that share a piece of road apart. Each starts where it was shown last, so whoever went round on the left
+    /// Moves cars that share a piece of road apart. Each starts where it was steering to, so whoever goes round on the left
     /// stays there, and finds back to its line when it is alone.
     /// </summary>
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
