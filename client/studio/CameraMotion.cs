@@ -12,7 +12,7 @@ public sealed class CameraMotion
     private float _yaw;
 
     public CameraMotion(CircuitScene circuit) =>
-        _walls = [.. circuit.visual!.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null)];
+        _walls = [.. circuit.visual?.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []];
 
     /// <summary>Degrees since the last picture.</summary>
     public float Turn { get; private set; }

@@ -3,6 +3,9 @@ using System.Numerics;
 /// <summary>How a car of a race is seen to move, from one picture to the next.</summary>
 public sealed class CarMotion(VisualVehicle car)
 {
+    /// <summary>Half of a car, across and along.</summary>
+    private static readonly Vector2 Usual = new(0.95f, 2.7f);
+
     private readonly MeshRenderer _body = car.Node.Below<MeshRenderer>().First();
     private Vector2 _half, _velocity;
     private readonly ToAndFro _sway = new(0.1f), _wobble = new(30 * MathF.PI / 180);
@@ -45,9 +48,10 @@ public sealed class CarMotion(VisualVehicle car)
             _pictures = 0;
             return false;
         }
-        var (shown, mesh) = (_body.Shown, _body.Levels![0].Mesh);
-        var (nose, centre) = (new Vector2(shown.M31, shown.M33), Vector3.Transform(mesh.Centre, shown));
-        _half = new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2 * nose.Length();
+        // Where nobody looks it has no shape.
+        var (shown, mesh) = (_body.Shown, _body.Levels?[0].Mesh);
+        var (nose, centre) = (new Vector2(shown.M31, shown.M33), Vector3.Transform(mesh?.Centre ?? default, shown));
+        _half = (mesh == null ? Usual : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * nose.Length();
         nose = Vector2.Normalize(nose);
         var at = new Vector2(centre.X, centre.Z);
         Way = at - At;

@@ -10,8 +10,9 @@ public class MotionTests
     {
         const float picture = 1 / 60f, share = 0.4f;
         using var run = new RaceRun(seed: 3);
-        using var window = new UnseenWindow(World.Current);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        // Only now: to build what would be seen takes longer than the lap.
+        using var window = new UnseenWindow(World.Current);
         var motion = new RaceMotion();
         while (RaceRun.View.Lap < 2)
         {
