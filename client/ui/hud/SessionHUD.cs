@@ -288,14 +288,12 @@ public class SessionHUD : UIScreen, IGridLights
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>There is nothing to see of a car that stands in its garage for good. One that is knocked out is there at once, from wherever it was.</summary>
+    /// <summary>There is nothing to see of a car that stands in its garage for good.</summary>
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float farewell = 2;
-        var followed = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true });
-        var isGone = followed?.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated;
-        if (followed == null || !isGone && followed.Speed >= 1) mStoppedFor = 0;
-        else if (isGone || (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
+        if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) mStoppedFor = 0;
+        else if ((mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }
 
     // ---- What others ask ----
