@@ -268,7 +268,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             // Cars reach the next building within a few frames, so it looks ahead for them.
             // Not at its box: there it turns towards the garage and stops. That is seen from the lane, over the crew's heads.
             var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
-            var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.Pitlane or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
+            var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
+                or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
             for (var way = 0; way <= (isInPits ? 0 : 90); way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
