@@ -14,6 +14,8 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frames = new(2);
     private volatile int _unfinished = 2;
+    private int _atHome;
+    private DateTimeOffset? _now;
 
     /// <summary>What a script sees of its game. The other one's is the same, a little earlier or later.</summary>
     public sealed class Player(TwoGames both, GameRun run)
@@ -59,6 +61,7 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
                 try
                 {
                     using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = ahead });
+                    HoldClock();
                     var player = new Player(this, run);
                     Log.Received += line =>
                     {
@@ -70,6 +73,9 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
                         OwnMatchServer.Open();
                     }
                     player.Screen("HomeScreen");
+                    Interlocked.Increment(ref _atHome);
+                    player.Until(() => Volatile.Read(ref _atHome) == 2);
+                    FilmClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _unfinished);
                     // The other may still need this one.
@@ -89,6 +95,16 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
             thread.Start();
             return thread;
         }
+    }
+
+    /// <summary>
+    /// Time passes with the frames. By the machine's, few of them in fifteen seconds were enough for the backend to give up the match
+    /// server, which reports every so many frames.
+    /// </summary>
+    private void HoldClock()
+    {
+        lock (_frames) _now ??= Services.Current.Clock.GetUtcNow();
+        Services.Current.Clock.Hold(_now.Value);
     }
 
     public void Dispose()

@@ -19,7 +19,6 @@ public class TwoGamesTests
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        var atHome = 0;
         using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, new()) : default))
             games.Play(() => Services.Current.ArrangeMatches = options =>
             {
@@ -34,9 +33,6 @@ public class TwoGamesTests
                     line?.Step(Engine.Clock.RealDelta);
                     match ??= hub.Matches.FirstOrDefault();
                 };
-                Interlocked.Increment(ref atHome);
-                player.Until(() => Volatile.Read(ref atHome) == 2);
-
                 var (paid, ready) = (false, mode != GameModes.Event && hub == null);
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
