@@ -75,7 +75,12 @@ public sealed class UINavBarFinanceWidget : UIElement
 
     public void RefreshCurrencyValue(bool reloadFromWallet)
     {
-        if (reloadFromWallet) mLastValue[(int)currencyType] = UIGame.Current.Balance(currencyType);
+        if (reloadFromWallet)
+        {
+            mLastValue[(int)currencyType] = UIGame.Current.Balance(currencyType);
+            // More has come than is being counted: it would leap back.
+            if (mState == State.Animating) EndCounting();
+        }
         Write();
     }
 
@@ -136,16 +141,18 @@ public sealed class UINavBarFinanceWidget : UIElement
             mLastValue[(int)currencyType] = now;
             Write();
         }
-        if (mLerp.state == AnimatedFloat.State.Idle)
-        {
-            mState = State.None;
-            animator.ResetTrigger("Play");
-            animator.ResetTrigger("bulge");
-
-            // Only the one that counted ends the sound; idle ones leave it alone.
-            UIGame.Current.StopSound("moneyGain");
-        }
+        if (mLerp.state == AnimatedFloat.State.Idle) EndCounting();
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
+    }
+
+    private void EndCounting()
+    {
+        mState = State.None;
+        animator.ResetTrigger("Play");
+        animator.ResetTrigger("bulge");
+
+        // Only the one that counted ends the sound; idle ones leave it alone.
+        UIGame.Current.StopSound("moneyGain");
     }
 
     /// <summary>Counts to the end when its bar closes: it would go on with the old sum when the bar opens again.</summary>
