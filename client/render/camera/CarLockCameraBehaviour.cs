@@ -289,10 +289,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mRotation = Angles.Look(target + mFight.Aside - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
-    /// <summary>How steeply one has to look down on the followed car to see it over those that drive between it and the lens.</summary>
+    /// <summary>
+    /// How steeply one has to look down on the followed car to see it over those that drive between it and the lens. Of one right beside
+    /// another its upper half is enough: the road ahead would be gone while somebody is passed.
+    /// </summary>
     private float SightOverCars(float x, float z)
     {
-        const float roof = 0.9f, half = 1, across = 2.2f, along = 5;
+        const float roof = 0.9f, half = 1, across = 2.2f, along = 5, highest = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followed) return 0;
         var (steepest, ahead) = (0f, followed.Node.Transform.Forward);
         // Two cars hide each other over their whole length when they are seen from the side.
@@ -304,7 +307,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var (near, aside) = (way.X * x + way.Z * z, MathF.Abs(way.X * z - way.Z * x));
             if (near > half && near < mCurrentZoom && aside < wide) steepest = Math.Max(steepest, MathF.Atan2(roof, near - half) * Math.Min(1, wide - aside));
         }
-        return steepest * 180 / MathF.PI;
+        return Math.Min(steepest * 180 / MathF.PI, highest);
     }
 
     /// <summary>The middle of what standings and the drivers' panels leave free, also while one of them is larger.</summary>
