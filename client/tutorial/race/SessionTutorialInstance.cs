@@ -1,3 +1,4 @@
+using System.Numerics;
 using Career;
 using DataType = TutorialVehicleStateController.TutorialVehicleDataType;
 
@@ -50,6 +51,16 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
             animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
         })];
         ValidateSteps();
+        DriveOn(tutorialSplines[mFollowed[^1]].animationSplines[^1]);
+    }
+
+    /// <summary>The film ends with its car on the line, and what is shown comes a moment later: the picture would go before anybody has seen it cross.</summary>
+    private static void DriveOn(Spline way)
+    {
+        const float metres = 200;
+        var (before, line) = (way.ControlPoints[^2], way.ControlPoints[^1]);
+        var beyond = way.Add(line.Position + Vector3.Normalize(line.Position - before.Position) * metres);
+        (beyond.VehicleState = new(beyond.Distance)).Set(DataType.SplineSpeed, line.VehicleState!.GetValue(DataType.SplineSpeed));
     }
 
     private static Spline Read(ScriptedWay way)
@@ -147,11 +158,6 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
         mIsRunning = true;
     }
 
-    public void StopAllMovement()
-    {
-        foreach (var controller in mTutorialStateControllers) controller.splineController.Pause();
-    }
-
     // ---- A frame ----
 
     protected override void OnFrame()
@@ -164,9 +170,8 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
 
     private void CheckRunning()
     {
-        if (mTutorialStateControllers.Find(controller => controller.isFinished || !controller.splineController.IsPlaying) is not { } first) return;
+        if (mTutorialStateControllers.Exists(controller => !controller.isFinished && controller.splineController.IsPlaying)) return;
         mIsRunning = false;
-        if (!first.isFinished) StopAllMovement();
         var callback = onAnimationComplete;
         callback?.Invoke();
         if (!mIsRunning && !mPlayQueued) onAnimationComplete = null;

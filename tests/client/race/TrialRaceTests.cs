@@ -44,6 +44,8 @@ public class TrialRaceTests
         Assert.All([1, 2, 4], act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.Lap));
+        // It is seen to drive on from the line.
+        Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
     }
 
     [Fact]
