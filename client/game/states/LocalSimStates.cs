@@ -347,13 +347,35 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
 }
 
-public sealed class LocalSimRaceEndState() : MultiplayerSessionState(EGameState.LocalSimRaceEndState)
+/// <summary>The cars roll on while the result goes up.</summary>
+public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEndState) : MultiplayerSessionState(inType)
 {
+    private float mStateTime;
+
+    /// <summary>The last car is seen to cross the line a moment after the race has ended with it. For others than his own nobody waits.</summary>
+    protected virtual float Wait => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
+
+    protected virtual void SendResults()
+    {
+        if (Game.instance.localSimManager.quickRace == null) PostRaceRewards.SendLocalSimRaceResults();
+    }
+
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        if (Game.instance.localSimManager.quickRace == null) PostRaceRewards.SendLocalSimRaceResults();
-        Game.instance.stateManager.SetState(EGameState.LocalSimPostRaceState);
+        mStateTime = 0;
+        SendResults();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        Game.instance.tutorialManager.UpdateTutorialSim(false);
+        Game.instance.vehicleManager.Update();
+        mStateTime += Clock.Delta;
+        if (mStateTime <= Wait) return;
+        mStateTime = float.MinValue;
+        Game.instance.stateManager.SetState(type + 1);
     }
 }
 

@@ -27,34 +27,10 @@ public sealed class TutorialLocalSimRaceState() : LocalSimRaceState(EGameState.T
     public override bool IsPaused => base.IsPaused || Game.instance.tutorialManager.isRacePaused;
 }
 
-/// <summary>The cars roll on while the result goes up.</summary>
-public sealed class TutorialLocalSimRaceEndState() : MultiplayerSessionState(EGameState.TutorialLocalSimRaceEndState)
+public sealed class TutorialLocalSimRaceEndState() : LocalSimRaceEndState(EGameState.TutorialLocalSimRaceEndState)
 {
-    private const float Wait = 3;
-    private float mStateTime;
-
-    public override void OnEnter(bool fromSave)
-    {
-        base.OnEnter(fromSave);
-        mStateTime = 0;
-        PostRaceRewards.SendTutorialSimRaceResults();
-    }
-
-    public override void Update()
-    {
-        base.Update();
-        Game.instance.vehicleManager.Update();
-        mStateTime += Clock.Delta;
-        if (mStateTime <= Wait) return;
-        mStateTime = float.MinValue;
-        Game.instance.stateManager.SetState(EGameState.TutorialLocalSimPostRaceState);
-    }
-
-    public override void SimulationUpdate()
-    {
-        base.SimulationUpdate();
-        Game.instance.tutorialManager.UpdateTutorialSim(false);
-    }
+    protected override float Wait => 3;
+    protected override void SendResults() => PostRaceRewards.SendTutorialSimRaceResults();
 }
 
 public sealed class TutorialLocalSimPostRaceState() : LocalSimPostRaceState(EGameState.TutorialLocalSimPostRaceState);

@@ -26,10 +26,6 @@ public sealed partial class Simulation : TutorialSimulation
     private readonly VehicleDataManager mVehicleDataManager;
     private bool mIsShuttingDown;
 
-    /// <summary>Players see and hear of the end up to so many seconds later. Until then the cars roll on, or the last one would stop dead on the line.</summary>
-    private const float RollsOutFor = 5;
-    private float mSinceEnd;
-
     public Simulation()
     {
         messageProcessor = new(this);
@@ -90,12 +86,9 @@ public sealed partial class Simulation : TutorialSimulation
     public override void UpdateSimulation(float timeDelta)
     {
         messageProcessor.Update(timeDelta);
-        if (state == SimulationState.EndRace) mSinceEnd += timeDelta;
         base.UpdateSimulation(timeDelta);
         if (hasSessionStarted && !mIsShuttingDown) mVehicleDataManager.CheckSendNetworkStates();
     }
-
-    protected override bool IsMoving => base.IsMoving || state == SimulationState.EndRace && mSinceEnd < RollsOutFor;
 
     public override void OnEndRace()
     {

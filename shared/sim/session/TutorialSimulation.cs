@@ -64,12 +64,15 @@ public class TutorialSimulation
         mHasSessionStarted = true;
     }
 
-    protected virtual bool IsMoving => mIsSimulationActive;
+    /// <summary>Players see and hear of the end up to so many seconds later. Until then the cars roll on, or the last one would stop dead on the line.</summary>
+    private const float RollsOutFor = 5;
+    private float mSinceEnd;
 
     /// <summary>One frame of the host: as many whole steps as the time that passed is worth.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
-        if (!IsMoving) return;
+        if (mState == SimulationState.EndRace) mSinceEnd += timeDelta;
+        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSinceEnd >= RollsOutFor)) return;
 
         try
         {
