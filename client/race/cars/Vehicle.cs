@@ -29,9 +29,9 @@ public abstract class Vehicle
 
     protected VisualVehicle? mVisualVehicle;
     protected VisualVehicleManager? mVisualVehicleManager;
-    private readonly Vector3[] mQueuedPositions = new Vector3[Samples], mQueuedDirections = new Vector3[Samples];
-    private readonly float[] mQueuedSeconds = new float[Samples];
-    private int mNextQueuedPositionIndex, mNextQueuedDirectionsIndex;
+
+    /// <summary>Where it was and which way it pointed, from the newest to the oldest, each with the seconds of its frame.</summary>
+    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[Samples];
     private long mPlacedIn = -1, mTurnedIn = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
@@ -68,78 +68,67 @@ public abstract class Vehicle
         if (mVisualVehicle == null || mPlacedIn == Clock.Frame) return;
         mPlacedIn = Clock.Frame;
         var shown = between ?? inPosition;
-        visualTransform.Position = SmoothAlongTheWay(new Vector3(shown.x, Height, shown.z));
+        Queue(new(shown.x, Height, shown.z));
+        visualTransform.Position = SmoothAlongTheWay();
     }
 
+    /// <summary>After its position.</summary>
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
         if (mVisualVehicle == null || mTurnedIn == Clock.Frame) return;
         mTurnedIn = Clock.Frame;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
-        var ahead = Smooth(new Vector3(sin, 0, cos));
+        var way = mQueuedPositions;
+        way[0].Ahead = new(sin, 0, cos);
+        // Where it is put it has stood like that for long: else the next few samples would turn it, and the camera behind it, at once.
+        for (var i = 1; i < Samples; i++)
+            if (way[i].Ahead == default) way[i].Ahead = way[0].Ahead;
+        var ahead = SmoothAhead();
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
 
     /// <summary>It is put somewhere, and has not driven there.</summary>
-    public void ForgetWay()
+    public void ForgetWay() => Array.Clear(mQueuedPositions);
+
+    private void Queue(Vector3 place)
     {
-        Array.Clear(mQueuedPositions);
-        Array.Clear(mQueuedDirections);
+        const float put = 60;
+        var way = mQueuedPositions;
+        if (way[0].Place == default || Vector3.DistanceSquared(way[0].Place, place) > put * put) Array.Fill(way, (place, default, GameTimer.deltaTime));
+        // A car that is stopped at its place may have been beyond it already, and must not roll back.
+        var ahead = way[0].Place - way[^1].Place;
+        for (var i = 0; i < Samples - 1 && Vector3.Dot(place - way[i].Place, ahead) < 0; i++) way[i].Place = place;
+        Array.Copy(way, 0, way, 1, Samples - 1);
+        way[0] = (place, default, GameTimer.deltaTime);
     }
 
     /// <summary>
     /// The mean of the last samples, measured along the way that the car took: a mean of places would cut corners, at the
     /// pace of a race through walls.
     /// </summary>
-    private Vector3 SmoothAlongTheWay(Vector3 sample)
+    private Vector3 SmoothAlongTheWay()
     {
-        const float put = 60;
-        var last = mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
-        if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) ForgetWay();
-        // A car that is stopped at its place may have been beyond it already, and must not roll back.
-        var (oldest, ahead) = (mQueuedPositions[mNextQueuedPositionIndex], last - mQueuedPositions[mNextQueuedPositionIndex]);
-        for (var i = 1; i < Samples && oldest != Vector3.Zero; i++)
-        {
-            ref var beyond = ref mQueuedPositions[(mNextQueuedPositionIndex + Samples - i) % Samples];
-            if (Vector3.Dot(sample - beyond, ahead) >= 0) break;
-            beyond = sample;
-        }
-        mQueuedPositions[mNextQueuedPositionIndex] = sample;
-        mQueuedSeconds[mNextQueuedPositionIndex] = GameTimer.deltaTime;
-        mNextQueuedPositionIndex = (mNextQueuedPositionIndex + 1) % Samples;
-
-        // From the newest back to the oldest.
-        Span<Vector3> way = stackalloc Vector3[Samples];
-        Span<float> took = stackalloc float[Samples];
-        var count = 0;
-        for (var i = 1; i <= Samples; i++)
-        {
-            var at = (mNextQueuedPositionIndex + Samples - i) % Samples;
-            if (mQueuedPositions[at] != Vector3.Zero) (way[count], took[count++]) = (mQueuedPositions[at], mQueuedSeconds[at]);
-        }
+        var way = mQueuedPositions;
         // Over the same time whatever the frames took: else a car would go as far in a short one as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < count && time < Longest; i++)
+        for (var i = 1; i < Samples && time < Longest; i++)
         {
-            var seconds = Math.Min(took[i - 1], Longest - time);
-            var step = Vector3.Distance(way[i - 1], way[i]) * seconds / took[i - 1];
+            var share = Math.Min(1, (Longest - time) / way[i - 1].Seconds);
+            var (step, seconds) = (Vector3.Distance(way[i - 1].Place, way[i].Place) * share, way[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
             time += seconds;
         }
         var back = time > 0 ? sum / time : 0;
-        for (var i = 1; i < count; i++)
+        for (var i = 1; i < Samples; i++)
         {
-            var step = Vector3.Distance(way[i - 1], way[i]);
-            if (back > step)
-            {
-                back -= step;
-                continue;
-            }
-            return step < 1e-4f ? way[i] : Curve(way[Math.Max(0, i - 2)], way[i - 1], way[i], way[Math.Min(count - 1, i + 1)], back / step);
+            var step = Vector3.Distance(way[i - 1].Place, way[i].Place);
+            if (back <= step)
+                return step < 1e-4f ? way[i].Place : Curve(way[Math.Max(0, i - 2)].Place, way[i - 1].Place, way[i].Place, way[Math.Min(Samples - 1, i + 1)].Place, back / step);
+            back -= step;
         }
-        return way[Math.Max(0, count - 1)];
+        return way[^1].Place;
     }
 
     /// <summary>From the second of four places to the third. They lie unevenly where frames are uneven or the car brakes, and it goes on evenly all the same.</summary>
@@ -151,19 +140,13 @@ public abstract class Vehicle
     }
 
     /// <summary>Over the same time as its place: else its nose would come round a corner later than the car.</summary>
-    private Vector3 Smooth(Vector3 sample)
+    private Vector3 SmoothAhead()
     {
-        // On the grid it has stood like that for long: else the next few samples would turn it, and the camera behind it, at once.
-        if (mQueuedDirections[mNextQueuedDirectionsIndex] == Vector3.Zero) Array.Fill(mQueuedDirections, sample);
-        mQueuedDirections[mNextQueuedDirectionsIndex] = sample;
-        mNextQueuedDirectionsIndex = (mNextQueuedDirectionsIndex + 1) % Samples;
         var (sum, time) = (Vector3.Zero, 0f);
         for (var i = 1; i < Samples && time < Longest; i++)
         {
-            var seconds = Math.Min(mQueuedSeconds[(mNextQueuedPositionIndex + Samples - i) % Samples], Longest - time);
-            var newer = mQueuedDirections[(mNextQueuedDirectionsIndex + Samples - i) % Samples];
-            var older = mQueuedDirections[(mNextQueuedDirectionsIndex + Samples - i - 1) % Samples];
-            sum += (newer + older) * seconds;
+            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, Longest - time);
+            sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;
             time += seconds;
         }
         return sum;
