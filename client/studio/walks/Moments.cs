@@ -87,10 +87,10 @@ public sealed class Moments(World world)
 
     private static bool Counts(string text) => text.Any(char.IsDigit);
 
-    /// <summary>What counts goes one way; a clock that is set anew doesn't come back.</summary>
+    /// <summary>What counts goes one way. A clock that is set anew, or an amount that has run out, comes back to somewhere else.</summary>
     private static bool IsAwayAndBack(Look? before, Look? now, Look? after) =>
         before != null && now != null && after != null && Counts(before.Text) && Counts(now.Text) && Counts(after.Text)
-        && Way(before.Text, now.Text) * Way(now.Text, after.Text) < 0 && Math.Abs(Way(now.Text, after.Text)) > Math.Abs(Way(before.Text, now.Text)) / 2;
+        && Way(now.Text, after.Text) / Way(before.Text, now.Text) is > -2 and < -.5;
 
     private static double Way(string from, string to) => Numbers(to).Zip(Numbers(from), static (a, b) => a - b).FirstOrDefault(static way => way != 0);
 
