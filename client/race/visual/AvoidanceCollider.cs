@@ -67,6 +67,28 @@ public sealed class AvoidanceCollider
         otherAside = KeepOnRoad(other, otherAside + side * missing / 2);
     }
 
+    /// <summary>Three can't drive side by side through the pits: whoever has no room beside the one before him falls back.</summary>
+    public static void Line(IReadOnlyList<VisualVehicle> cars, float[] aside, float[] back)
+    {
+        const float width = 2, most = 9;
+        const int longest = 3;
+        Array.Clear(back);
+        for (var round = 0; round < longest; round++)
+            for (var i = 0; i < cars.Count; i++)
+                for (var k = 0; k < cars.Count; k++)
+                {
+                    if (i == k || !IsInLane(cars[i]) || !IsInLane(cars[k])) continue;
+                    var (place, between) = (cars[i].Node.Transform, cars[k].Node.Transform.Position - cars[i].Node.Transform.Position);
+                    var ahead = Vector3.Dot(between, place.Forward);
+                    // Whoever has fallen back stays behind.
+                    if (ahead + cars[i].back - cars[k].back is var seen && (seen > 0 || seen == 0 && k < i)) continue;
+                    if (MathF.Abs(Vector3.Dot(between, place.Right) + aside[k] - aside[i]) < width && back[i] + length + ahead is < most and var needed) back[k] = Math.Max(back[k], needed);
+                }
+    }
+
+    private static bool IsInLane(VisualVehicle car) => car.avoidanceCollider.radius > 0 && car.Node.Active
+        && car.vehicle.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane or PathController.PathType.PitlaneExit;
+
     public static float KeepOnRoad(VisualVehicle car, float aside)
     {
         if (car.along != null) return Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));

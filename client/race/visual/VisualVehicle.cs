@@ -22,7 +22,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mAsideSpeed, mWay, mDrift, mHeading;
+    private float mAsideSpeed, mBackSpeed, mWay, mDrift, mHeading;
     private int mVehicleID;
     private Compound? mCompound;
 
@@ -163,15 +163,20 @@ public sealed class VisualVehicle : Component
     /// <summary>Seconds that it takes to get there.</summary>
     public const float steersIn = 0.08f;
 
-    public void MoveAside(float wanted)
+    /// <summary>How far behind its place a car is shown that has no room there.</summary>
+    public float back { get; private set; }
+
+    public void MoveAside(float wanted, float wantedBack)
     {
+        const float fallsIn = 0.2f;
         var before = aside;
         wantedAside = wanted;
         aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, Clock.SmoothDelta);
         if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
         Steer(aside - before + mDrift);
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
-        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, 0);
+        back = SimMathf.SmoothDamp(back, wantedBack, ref mBackSpeed, fallsIn, float.MaxValue, Clock.SmoothDelta);
+        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, -back / mCurrentScale);
     }
 
     /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>

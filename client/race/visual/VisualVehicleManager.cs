@@ -6,7 +6,7 @@ public sealed class VisualVehicleManager
     private readonly LiveryPictures mLiveries = new();
     private readonly CarIcons mIcons;
     private readonly RaceEffects mEffects;
-    private float[] mAside = [];
+    private float[] mAside = [], mBack = [];
 
     public VisualVehicleManager()
     {
@@ -87,13 +87,14 @@ public sealed class VisualVehicleManager
     public void OnUpdate()
     {
         mEffects.Cars.Clear();
-        if (mAside.Length < mVisualVehicles.Count) mAside = new float[mVisualVehicles.Count];
+        if (mAside.Length < mVisualVehicles.Count) (mAside, mBack) = (new float[mVisualVehicles.Count], new float[mVisualVehicles.Count]);
         foreach (var car in mVisualVehicles) car.OnUpdate();
         AvoidanceCollider.Separate(mVisualVehicles, mAside);
+        AvoidanceCollider.Line(mVisualVehicles, mAside, mBack);
         for (var i = 0; i < mVisualVehicles.Count; i++)
         {
             var car = mVisualVehicles[i];
-            car.MoveAside(mAside[i]);
+            car.MoveAside(mAside[i], mBack[i]);
             if (car.IsSeen) mEffects.Cars.Add((car.shown, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
         }
     }

@@ -296,7 +296,7 @@ public sealed class SessionCameraController : Component
     private void KeepBeside()
     {
         const float pace = 0.15f;
-        var aside = target != null && mVehicle?.visualVehicle is { } car ? car.Node.Transform.Right * car.aside : default;
+        var aside = target != null && mVehicle?.visualVehicle is { } car ? car.Node.Transform.Right * car.aside - car.Node.Transform.Forward * car.back : default;
         mAside = target == mFocusNode ? Vector3.Lerp(mAside, aside, CameraBehaviour.Share(pace)) : aside;
     }
 
