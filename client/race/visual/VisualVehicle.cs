@@ -163,7 +163,7 @@ public sealed class VisualVehicle : Component
     /// <summary>Seconds that it takes to get there.</summary>
     public const float steersIn = 0.08f;
 
-    /// <summary>How far behind its place a car is shown that has no room there.</summary>
+    /// <summary>How far behind its place a car is shown that has no room there. It slows down for that, and never rolls back.</summary>
     public float back { get; private set; }
 
     public void MoveAside(float wanted, float wantedBack)
@@ -175,7 +175,7 @@ public sealed class VisualVehicle : Component
         if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
         Steer(aside - before + mDrift);
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
-        back = SimMathf.SmoothDamp(back, wantedBack, ref mBackSpeed, fallsIn, float.MaxValue, Clock.SmoothDelta);
+        back = SimMathf.SmoothDamp(back, wantedBack, ref mBackSpeed, fallsIn, shownSpeed / 2, Clock.SmoothDelta);
         if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, -back / mCurrentScale);
     }
 
