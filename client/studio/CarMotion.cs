@@ -16,7 +16,7 @@ public sealed class CarMotion(VisualVehicle car)
     public Vector2 Nose { get; private set; }
     public bool IsInPits => car.vehicle.pathController.currentPathType != PathController.PathType.Track;
 
-    /// <summary>Metres a second, and what it was in the picture before.</summary>
+    /// <summary>Metres a second.</summary>
     public float Speed { get; private set; }
 
     /// <summary>Since the last picture.</summary>

@@ -75,9 +75,9 @@ public sealed class AvoidanceCollider
         Array.Clear(back);
         for (var round = 0; round < longest; round++)
             for (var i = 0; i < cars.Count; i++)
-                for (var k = 0; k < cars.Count; k++)
+                for (var k = 0; k < cars.Count && IsInLane(cars[i]); k++)
                 {
-                    if (i == k || !IsInLane(cars[i]) || !IsInLane(cars[k])) continue;
+                    if (i == k || !IsInLane(cars[k])) continue;
                     var (place, between) = (cars[i].Node.Transform, cars[k].Node.Transform.Position - cars[i].Node.Transform.Position);
                     var ahead = Vector3.Dot(between, place.Forward);
                     // Whoever has fallen back stays behind.
