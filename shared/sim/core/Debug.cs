@@ -56,7 +56,7 @@ public static class Debug
         if (format)
         {
             var builder = StringBuilderPool.Get();
-            builder.Append(SimContext.ClockHere.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.CurrentCulture))
+            builder.Append(SimContext.ClockHere.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.InvariantCulture))
                 .Append(Thread.CurrentThread.Name).Append(LOG_MESSAGE_PREFIX).Append(text);
             text = builder.ToString();
             StringBuilderPool.Return(builder);
