@@ -37,7 +37,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private (int X, int Y) _pointer = (-1, -1);
 
     /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
-    public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen);
+    public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
 
     private Place? _place;
 
@@ -121,7 +121,17 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.SetWindowPosition(place.X, place.Y);
             break;
         }
-        if (place.FillsScreen) Raylib.ToggleBorderlessWindowed();
+        _place = place;
+        if (place.IsMaximised) Raylib.MaximizeWindow();
+        if (place.FillsScreen) TurnFillingScreen();
+    }
+
+    private void TurnFillingScreen()
+    {
+        // The desktop leaves room for its bars beside a maximised window.
+        if (Raylib.IsWindowMaximized()) Raylib.RestoreWindow();
+        Raylib.ToggleBorderlessWindowed();
+        if (!FillsScreen && _place is { IsMaximised: true }) Raylib.MaximizeWindow();
     }
 
     private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
@@ -131,11 +141,13 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
 
     private void NotePlace()
     {
-        if (FillsScreen) _place = _place == null ? null : _place with { FillsScreen = true };
-        else if (!Raylib.IsWindowMinimized() && !Raylib.IsWindowMaximized())
+        if (Raylib.IsWindowMinimized()) return;
+        if (_place != null && (FillsScreen || Raylib.IsWindowMaximized()))
+            _place = _place with { FillsScreen = FillsScreen, IsMaximised = _place.IsMaximised || !FillsScreen };
+        else
         {
             var at = Raylib.GetWindowPosition();
-            _place = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false);
+            _place = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
         }
     }
 
@@ -316,7 +328,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (wheel != 0) _world.ScrollWheel(wheel);
         for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
         {
-            if (key == KeyboardKey.F11) Raylib.ToggleBorderlessWindowed();
+            if (key == KeyboardKey.F11) TurnFillingScreen();
             // Up again within the picture: its state tells nothing.
             var own = Array.Find(Keys, known => known.Raylib == key).Own;
             if (own == Key.None || Raylib.IsKeyDown(key) || Raylib.IsKeyReleased(key)) continue;
