@@ -27,7 +27,7 @@ public sealed class PlayCommand : ICommand
         {
             using var run = start();
             using var window = GameWindow.Open(world(run), "Undercut");
-            if (!options.IsSized && WindowMemory.Read() is { } place) window.Restore(place);
+            if (!options.IsSized) window.Restore(WindowMemory.Read());
             begin(run);
             window.Run();
             WindowMemory.Keep(window.Left);

@@ -108,8 +108,15 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
-    public void Restore(Place place)
+    public void Restore(Place? place)
     {
+        if (place == null)
+        {
+            // The usual size puts the title bar beyond the edge of a small screen, and is too small to read on a fine one.
+            NotePlace();
+            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
+            return;
+        }
         var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
             .Where(monitor => Raylib.GetMonitorWidth(monitor) >= place.Width && Raylib.GetMonitorHeight(monitor) >= place.Height).ToList();
         if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(960, place.Width), Math.Max(540, place.Height));
