@@ -15,7 +15,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 /// </summary>
 public sealed unsafe class GameWindow : IDisposable, IInputDevice
 {
-    private const int MostFrames = 60, MostBehind = 30;
+    private const int MostFrames = 60, MostBehind = 30, LeastWidth = 800, LeastHeight = 450;
 
     private const string HowToGetOne =
         "Start it from a desktop session. On a machine without a screen put this before it: xvfb-run -a -s \"-screen 0 1280x720x24\"";
@@ -81,7 +81,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         // The library adds these flags to those of the window before.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
-        Raylib.SetWindowMinSize(960, 540);
+        Raylib.SetWindowMinSize(LeastWidth, LeastHeight);
         Raylib.SetTargetFPS(MostFrames);
         ButtonEvents.Watch();
         var window = new GameWindow(world);
@@ -119,7 +119,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         }
         var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
             .Where(monitor => Raylib.GetMonitorWidth(monitor) >= place.Width && Raylib.GetMonitorHeight(monitor) >= place.Height).ToList();
-        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(960, place.Width), Math.Max(540, place.Height));
+        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(LeastWidth, place.Width), Math.Max(LeastHeight, place.Height));
         foreach (var monitor in monitors)
         {
             var corner = Raylib.GetMonitorPosition(monitor);
