@@ -153,19 +153,25 @@ public sealed class CareerCopies : IDisposable
         return Unreadable(copy);
     }
 
-    /// <summary>Another process may be working with the file meanwhile.</summary>
+    /// <summary>
+    /// Another process may be working with the file meanwhile. Usage events stay behind: they may be far more than all careers, and
+    /// whoever takes back his yes wants to be forgotten now, not when the last copy has grown old.
+    /// </summary>
     public static void Copy(string file, string fresh)
     {
-        File.Delete(fresh);
-        using (var source = Open(file))
+        File.Create(fresh).Dispose();
+        using var source = Open(file);
+        Rows(source, "ATTACH $1 AS copy", fresh);
+        Rows(source, "BEGIN");
+        Rows(source, $"PRAGMA copy.user_version = {Rows(source, "PRAGMA main.user_version")[0][0]}");
+        // A table is filled before it gets its indexes.
+        foreach (var part in Rows(source, "SELECT type, name, replace(sql, upper(type) || ' ' || name, upper(type) || ' copy.' || name) "
+            + "FROM main.sqlite_master WHERE sql IS NOT NULL ORDER BY type DESC"))
         {
-            using var command = source.CreateCommand();
-            command.CommandText = "VACUUM INTO $1";
-            command.Parameters.AddWithValue("$1", fresh);
-            command.ExecuteNonQuery();
+            Rows(source, $"{part[2]}");
+            if (part is ["table", not ("events" or "event_sources"), _]) Rows(source, $"INSERT INTO copy.{part[1]} SELECT * FROM main.{part[1]}");
         }
-        using var copy = Open(fresh);
-        LeaveOutEvents(copy);
+        Rows(source, "COMMIT");
     }
 
     public static bool Reads(string file)
@@ -179,15 +185,6 @@ public sealed class CareerCopies : IDisposable
         {
             return false;
         }
-    }
-
-    /// <summary>Whoever takes back his yes wants to be forgotten now, not when the last copy has grown old.</summary>
-    private static void LeaveOutEvents(SqliteConnection copy)
-    {
-        if (Rows(copy, "SELECT 1 FROM event_sources LIMIT 1").Count == 0) return;
-        using var command = copy.CreateCommand();
-        command.CommandText = "DELETE FROM events; DELETE FROM event_sources; VACUUM";
-        command.ExecuteNonQuery();
     }
 
     private static List<string> Unreadable(SqliteConnection copy, string? player = null)
