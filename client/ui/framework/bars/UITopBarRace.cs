@@ -46,11 +46,10 @@ public sealed class UITopBarPreRace : UITopBar
             GameUtility.SetActive(timerObjects, false);
             return;
         }
-        mLastShowSecond = int.MaxValue;
+        (mShowTimers, mLastShowSecond) = (settings.showTimer, int.MaxValue);
         if (UIGame.Current is { IsActive: true, Race: { } race })
         {
             SetupTrack(race);
-            mShowTimers = settings.showTimer;
             totalLaps.Text = Localisation.With(Texts.LapCount, race.Laps);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
