@@ -208,8 +208,8 @@ public sealed class LoadingAssetsState : AppState
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // The way has led back to the page on which it began, which knows nothing of that.
-        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.RefreshCurrentPage();
+        // The way has led back to the page on which it began: a room hears of nobody until it is entered again.
+        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 
     public float GetLoadingProgressNormalised01()

@@ -145,6 +145,12 @@ public class LinkTests
         Assert.False(lobby.actionManager.readyAction.IsRunning);
         lobby.Start();
 
+        // A race that never begins leads back into a room that still hears of him and others.
+        run.At<LobbyScreen>().RaceStarted();
+        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
+        run.Until(() => MultiplayerClient.instance.network.mProcessPackets, 60);
+
         // From home nobody enters a race of his own meanwhile.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var home = run.At<HomeScreen>();
