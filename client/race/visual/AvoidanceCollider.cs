@@ -92,6 +92,8 @@ public sealed class AvoidanceCollider
     public static float KeepOnRoad(VisualVehicle car, float aside)
     {
         if (car.along != null) return Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
+        // Nobody stops beside his box.
+        if (car.vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry) return 0;
         var boxesAreRight = Game.instance.sessionManager.circuit?.road?.Venue.Pits.Side != Side.Left;
         return boxesAreRight ? Math.Clamp(aside, -towardsWall, towardsBoxes) : Math.Clamp(aside, -towardsBoxes, towardsWall);
     }
