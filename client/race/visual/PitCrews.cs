@@ -54,8 +54,8 @@ public sealed class PitCrews : Component
             var team = car.id / 2;
             if (team >= mBoxes.Length || car.visualVehicle == null || !car.vehicleData.IsInPitlaneArea()) continue;
             var at = car.visualTransform.Position;
-            // Whoever has been served needs nobody any more.
-            if (Vector3.Dot(at - mBoxes[team].At, mBoxes[team].Ahead) > 3)
+            // Whoever has been served or is out needs nobody any more.
+            if (car.vehicleData.isRetired || car.vehicleData.isEliminated || Vector3.Dot(at - mBoxes[team].At, mBoxes[team].Ahead) > 3)
             {
                 car.visualVehicle.Serve(false, false);
                 continue;
