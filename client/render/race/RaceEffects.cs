@@ -68,7 +68,9 @@ public sealed class RaceEffects : Component
             const float hard = 2.3f, fading = 0.86f, settles = 0.3f;
             var frames = Clock.SmoothDelta * 30;
             var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
-            _way = Vector3.DistanceSquared(from, at) < 900 ? at - from : default;
+            // Whoever is put elsewhere has neither driven nor braked.
+            if (Vector3.DistanceSquared(from, at) >= 900) (before, smoke, from) = (speed, 0, at);
+            _way = at - from;
             // Where frames are uneven speeds are, too: that is no braking.
             speed = float.Lerp(before, speed, 1 - MathF.Pow(1 - settles, frames));
             smoke = Math.Max(smoke * MathF.Pow(fading, frames), speed > 14 ? Math.Clamp(((before - speed) / frames - hard) / hard, 0, 1) : 0);
