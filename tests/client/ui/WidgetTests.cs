@@ -142,6 +142,26 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void What_a_dialog_pays_while_the_wallet_still_counts_is_counted_on_top()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var sums = new List<int> { Bar.GetFinanceWidget(CurrencyType.Tokens)!.shown };
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        Bar.AnimateFinanceWidgets(0, 500, 0, 0, 0, 0, null, bulge: true);
+        Seconds(1);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
+        Dialogs.topBar.AnimateFinanceWidgets(0, 100, 0, 0, 0, null, bulge: true);
+        for (var frame = 0; frame < 60; frame++)
+        {
+            Run.World.Frames(1);
+            sums.Add(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+        }
+        Assert.Equal(sums.Order(), sums);
+        Assert.Equal(sums[0] + 600, sums[^1]);
+    }
+
+    [Fact]
     public void A_wallet_that_closed_while_it_counted_does_not_go_back_to_that_sum()
     {
         Go(UIScreenType.ScoutingScreen);

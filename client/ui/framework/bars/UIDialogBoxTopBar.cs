@@ -69,13 +69,15 @@ public sealed class UIDialogBoxTopBar : UIElement
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
         // What is still counted here, or in the page's bar, goes on.
-        var below = UIManager.instance.navigationBars.GetTopBar(UIManager.instance.navigationBars.GetActiveTopBar());
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && !widget.isCounting && below?.GetFinanceWidget(widget.currencyType) is not { isCounting: true });
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && !widget.isCounting && Below(widget.currencyType) is not { isCounting: true });
         staffWidget.RefreshCurrencyValue(reloadFromWallet);
         mIsInQueue = game.InRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
         background.SetActive(!hideBackground);
     }
+
+    private static UINavBarFinanceWidget? Below(CurrencyType currency) =>
+        UIManager.instance.navigationBars.GetTopBar(UIManager.instance.navigationBars.GetActiveTopBar())?.GetFinanceWidget(currency);
 
     public void RefreshCurrencyValues()
     {
@@ -122,6 +124,8 @@ public sealed class UIDialogBoxTopBar : UIElement
         void Count(CurrencyType currency, int delta)
         {
             if (delta == 0 || widgets[(int)currency] is not { Node.Active: true } widget) return;
+            // Both would write the same sum.
+            Below(currency)?.EndCounting();
             widget.AnimateWithDelta(delta, .55f);
             if (!bulge) return;
             widget.PlayBulgeAnimation();

@@ -97,10 +97,10 @@ public sealed class UINavBarFinanceWidget : UIElement
 
     public void AnimateWithDelta(int delta, float delay)
     {
-        // What was won lies in the wallet already, and may have been seen there.
-        if (delta > 0) mLastValue[(int)currencyType] = Math.Min(mLastValue[(int)currencyType], UIGame.Current.Balance(currencyType) - delta);
-        // Whoever pays at once pays with what still flies there.
-        AnimatedToNewValue((mState == State.None ? mLastValue[(int)currencyType] : (int)MathF.Round(mLerp.targetValue)) + delta, delay);
+        // What was won lies in the wallet already, and may have been seen there. A price goes off it later.
+        var held = UIGame.Current.Balance(currencyType);
+        if (delta > 0) mLastValue[(int)currencyType] = Math.Min(shown, held - delta);
+        AnimatedToNewValue(held + Math.Min(delta, 0), delay);
     }
 
     public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.Balance(currencyType), delay);
@@ -145,7 +145,7 @@ public sealed class UINavBarFinanceWidget : UIElement
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
     }
 
-    private void EndCounting()
+    public void EndCounting()
     {
         mState = State.None;
         animator.ResetTrigger("Play");
