@@ -224,6 +224,8 @@ public sealed class UINavigationParticleEffects : UIElement
 
     private void Emit(ParticleData data, Node start, Node? target)
     {
+        // Those that still fly have arrived: else the wallet would wait for others in vain.
+        data.particleSystem.Node.SetActive(false);
         var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;
         data.particleSystem.Offset = mOffset;
