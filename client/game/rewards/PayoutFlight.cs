@@ -45,7 +45,7 @@ public static class PayoutFlight
             if (payout.Currencies.Index().Concat(payout.Materials.Select(static amount => ((int)CurrencyType.Count, amount)))
                 .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));
         }
-        bars.Run(Land(bars, ++bars.payouts, then));
+        bars.Run(Land(then));
 
         int Gain(CurrencyType type) => Math.Max(0, payout.Currencies[(int)type]);
     }
@@ -74,14 +74,10 @@ public static class PayoutFlight
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    /// <summary>Whatever came in between, the bars end with what the wallet holds.</summary>
-    private static IEnumerator<Wait> Land(UINavigationBars bars, int payout, Action? then)
+    private static IEnumerator<Wait> Land(Action? then)
     {
         yield return Wait.Seconds(Landing + Counting);
         // The game may have started again meanwhile.
-        if (UIManager.instance.dialogBoxManager is not { isReady: true }) yield break;
-        // The next one may still be counted.
-        if (payout == bars.payouts) PlayFabUtils.ShowWallet();
-        then?.Invoke();
+        if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }
 }

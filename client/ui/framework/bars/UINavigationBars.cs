@@ -124,9 +124,6 @@ public sealed class UINavigationBars : UIElement
     public void RefrashNavBarCurrencyValues(bool reloadFromWallet) => Active?.RefreshCurrencyValues(reloadFromWallet);
     public void RefreshNavBarCurrencyValue(CurrencyType currency, bool reloadFromWallet) => Active?.RefreshCurrencyValue(currency, reloadFromWallet);
 
-    /// <summary>How many payouts have begun to fly there.</summary>
-    internal int payouts;
-
     /// <summary>A dialog that has a wallet of its own covers that of the bars.</summary>
     internal static UIDialogBoxTopBar? WalletAbove => UIManager.instance.dialogBoxManager.topBar is { Node.Active: true } wallet ? wallet : null;
 
