@@ -160,7 +160,8 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
 
     // ---- A frame ----
 
-    protected override void OnFrame()
+    /// <summary>Has to come before the cars are looked at: from there on they are kept on the road and apart.</summary>
+    public void Step()
     {
         foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
         UpdateGaps();

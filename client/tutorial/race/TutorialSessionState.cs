@@ -109,6 +109,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public override void Update()
     {
         base.Update();
+        mInstance?.Step();
         if (!Run.sessionManager.isCircuitActive) return;
         Run.sessionManager.SimulationUpdate();
         Run.vehicleManager.SimulationUpdate();

@@ -34,6 +34,8 @@ public class TrialRaceTests
                 last[i] = cars[i].Place;
                 // The film is shortened, the race in it isn't.
                 Assert.InRange(cars[i].Speed, 0, 110);
+                var seen = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
+                if (seen.along != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(seen.shownAt.X, seen.shownAt.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
             }
             return false;
         });
