@@ -48,7 +48,8 @@ public sealed class MultiplayerGame
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, client.time.time);
+        // They came a moment ago. Whoever joins a running race has newer ones at once, and its cars drive on from here.
+        ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp());
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
 
@@ -64,10 +65,10 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         session.StartSession();
         vehicles.OnSessionStart();
-        instance.mNewest = 0;
         instance.pace.Forget();
-        instance.cut.Forget();
+        instance.cut.Begin();
         readFirstNews();
+        instance.mNewest = 0;
         session.SimulationUpdate();
         vehicles.SimulationUpdate();
     }

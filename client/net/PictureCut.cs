@@ -19,7 +19,8 @@ public sealed class PictureCut
     /// <summary>How much of the picture is covered, from 0 to 1.</summary>
     public float Cover => (float)Math.Clamp(1 + (Covered - Math.Abs(Now - mAt)) / Fades, 0, 1);
 
-    public void Forget() => (mAt, mBefore, IsNow) = (double.MinValue, double.MaxValue, false);
+    /// <summary>The cars have been placed for a race. Whoever joins it while it runs sees it fade in: the first news are still to come.</summary>
+    public void Begin() => (mAt, mBefore, IsNow) = (Now, double.MaxValue, false);
 
     /// <param name="time">When there is something to show again.</param>
     public void Ask(double time) => mAt = Math.Max(Now > mAt ? Now + Covered + Fades : mAt, time);
