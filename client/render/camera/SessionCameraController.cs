@@ -323,11 +323,12 @@ public sealed class SessionCameraController : Component
     /// <summary>The car that the camera flies to is in the picture before it is there.</summary>
     private Quaternion LookOnTheWay(Vector3 position, Vector3 focus, Quaternion atTheEnd)
     {
-        var off = Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position);
-        var share = Math.Clamp(off / Math.Max(1, Vector3.Distance(position, focus)), 0, 1);
+        const float beside = 40;
+        var (off, way) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focus));
+        var share = Math.Clamp(off / Math.Max(1, way), 0, 1);
         if (focus == position) return atTheEnd;
         // Nor does it turn round for one beside which it drives already.
-        if (IsFollowing) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
+        if (IsFollowing && way < beside) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
         return Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
     }
 

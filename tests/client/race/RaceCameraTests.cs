@@ -121,6 +121,21 @@ public class RaceCameraTests
     }
 
     [Fact]
+    public void Whoever_comes_back_from_the_whole_track_sees_his_car_on_the_way()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("3", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        for (var flight = 0; flight < 8; flight++)
+        {
+            Camera.SetBehaviour(Behaviour.Static, false, 0);
+            for (var frame = 0; frame < 30; frame++) run.Frame();
+            Camera.SetBehaviour(Behaviour.CarLock, true, 2);
+            for (run.Frame(); Camera.isTransitioning; run.Frame()) Assert.True(CarInPicture is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarInPicture}");
+        }
+    }
+
+    [Fact]
     public void The_camera_button_waits_until_the_view_has_changed()
     {
         using var run = new RaceRun(seed: 3);
