@@ -51,6 +51,8 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
             animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
         })];
         ValidateSteps();
+        foreach (var ways in tutorialSplines)
+            for (var stage = 1; stage < ways.GetClipCount(); stage++) ways.animationSplines[stage - 1].Next = ways.animationSplines[stage];
         DriveOn(tutorialSplines[mFollowed[^1]].animationSplines[^1]);
     }
 

@@ -16,6 +16,9 @@ public sealed class Spline
 
     public readonly List<ControlPoint> ControlPoints = [];
 
+    /// <summary>The way that goes on where this one ends.</summary>
+    public Spline? Next;
+
     public float Length => ControlPoints.Count == 0 ? 0 : ControlPoints[^1].Distance;
 
     public ControlPoint Add(Vector3 position)

@@ -155,20 +155,28 @@ public sealed class TutorialVehicleStateController
         float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
     }
 
-    /// <returns>Seconds for the next so many metres; towards the end of its way for the last ones.</returns>
+    /// <returns>Seconds for the next so many metres, on into the next stage; towards the end of the last one for its last ones.</returns>
     public float TimeFor(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
-        var from = Math.Clamp(spline.Length - metres, 0, mSplineController.AbsolutePosition);
-        var (at, end, seconds) = (from, Math.Min(from + metres, spline.Length), 0f);
-        foreach (var point in spline.ControlPoints)
+        var (at, left) = (mSplineController.AbsolutePosition, spline.Length - mSplineController.AbsolutePosition);
+        if (metres > left && spline.Next is { } next) return Seconds(spline, at, spline.Length) + Seconds(next, 0, metres - left);
+        var from = Math.Clamp(spline.Length - metres, 0, at);
+        var end = Math.Min(from + metres, spline.Length);
+        return Seconds(spline, from, end) * metres / (end - from);
+    }
+
+    private static float Seconds(Spline way, float at, float end)
+    {
+        var seconds = 0f;
+        foreach (var point in way.ControlPoints)
         {
             var next = Math.Min(point.Distance, end);
             if (next <= at) continue;
             seconds += (next - at) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
             at = next;
         }
-        return seconds * metres / (end - from);
+        return seconds;
     }
 
     /// <summary>Also while it stands: the picture follows a little later.</summary>
