@@ -28,7 +28,9 @@ public static class ServiceBackup
             using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, Careers);
-                foreach (var key in Directory.GetFiles(profile)) archive.CreateEntryFromFile(key, Path.GetFileName(key));
+                // Backups may lie there, too, this one among them.
+                foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
+                    archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
             File.Move(fresh, file, overwrite: true);
         }

@@ -258,8 +258,7 @@ public class CareerFileTests
     public void A_backup_of_a_running_service_brings_back_its_careers_and_its_keys()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
-        var (backup, key) = (Path.Combine(profile, "away", "backup.zip"), Path.Combine(profile, "matchserver.key"));
-        Directory.CreateDirectory(Path.GetDirectoryName(backup)!);
+        var (backup, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
         File.WriteAllText(key, "secret");
         string? ticket = null;
         LoginReply login;
@@ -273,6 +272,7 @@ public class CareerFileTests
         File.Delete(key);
         ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime);
         Assert.Equal("secret", File.ReadAllText(key));
+        Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
             Assert.Equal(login.Payload.VirtualCurrency, ((InventoryReply)server.Handle(new GetInventoryRequest(), ref ticket).Reply!).VirtualCurrency);
         Directory.Delete(profile, recursive: true);
