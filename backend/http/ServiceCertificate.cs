@@ -93,11 +93,11 @@ public sealed class ServiceCertificate
             all.ImportFromPemFile(file);
             using var read = X509Certificate2.CreateFromPemFile(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? null : key);
             // Not every system can serve with a key that was only read.
-            own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null);
+            own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
         }
         else
         {
-            all = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null);
+            all = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null, X509KeyStorageFlags.Exportable);
             own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} holds no key.");
         }
         isTrusted = own.MatchesHostname(_host) && IsTrusted(own, all);
