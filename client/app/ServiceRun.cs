@@ -124,8 +124,8 @@ public sealed class ServiceRun : IDisposable
         var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
-        _journal.Say($"Players start with: {StartCommand.Game} --backend '{service.Address}'");
-        var profile = _options.Profile == UsualProfile ? "" : $" --profile '{_options.Profile}'";
+        _journal.Say($"Players start with: {StartCommand.Game} --backend \"{service.Address}\"");
+        var profile = _options.Profile == UsualProfile ? "" : $" --profile \"{_options.Profile}\"";
         _journal.Say(_options.Database == null
             ? $"Everything lies in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
             : $"The careers lie in the database: back it up with pg_dump. The keys by which players know the service lie in {_options.Profile}.");

@@ -5,7 +5,7 @@ public sealed class PlayCommand : ICommand
         ./play                              the game
         ./play --join                       a second game on this machine: its team races against the first game's
         ./play --race "Porto Vale" --laps 5 --weather rain      straight into a race at a circuit (or its number); dry, rain or any
-        ./play LINK                         into a friend's room, by the link that the room copies
+        ./play "LINK"                       into a friend's room, by the link that the room copies
         """;
 
     public int? Run(Options options)

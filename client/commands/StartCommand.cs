@@ -4,7 +4,8 @@ using System.Text.RegularExpressions;
 /// <summary>What to type for the game and the service: beside their sources a script each, in an archive the game itself.</summary>
 public static partial class StartCommand
 {
-    private const string GameScript = "./play", ServiceScript = "./serve", Packaged = "./undercut";
+    private const string GameScript = "./play", ServiceScript = "./serve";
+    private static readonly string Packaged = OperatingSystem.IsWindows() ? @".\undercut" : "./undercut";
 
     private static readonly bool IsPackaged = Path.GetFileNameWithoutExtension(Environment.ProcessPath) != "dotnet";
 
