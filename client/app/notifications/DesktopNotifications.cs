@@ -10,7 +10,8 @@ public sealed class DesktopNotifications(string? address)
     /// <summary>A service that hangs must not hold anybody up.</summary>
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
-    public static string? UsualBus => DBusAddress.Session;
+    /// <summary>Only looked for on Linux: a Mac with an X server would have it search in a library that isn't there.</summary>
+    public static string? UsualBus => OperatingSystem.IsLinux() ? DBusAddress.Session : null;
 
     public string? Bus => address;
 
