@@ -4,10 +4,10 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The left button as X11 reports it. The window library tells once a picture whether it is down, and so misses whoever presses and lets
-/// go in between: touchpads and remote desktops do.
+/// The left button as X11 and Windows report it. The window library tells once a picture whether it is down, and so misses whoever
+/// presses and lets go in between: touchpads and remote desktops do.
 /// </summary>
-internal static unsafe class ButtonEvents
+internal static unsafe partial class ButtonEvents
 {
     private const int Press = 4, Release = 5, Left = 1;
 
@@ -19,10 +19,12 @@ internal static unsafe class ButtonEvents
     private static readonly List<Change> Noted = [];
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
 
-    /// <summary>Reads along on the window that this thread draws in. Elsewhere than on X11 nothing is ever noted.</summary>
+    /// <summary>Reads along on the window that this thread draws in. On Wayland and Macs nothing is ever noted.</summary>
     public static void Watch()
     {
         Noted.Clear();
+        if (OperatingSystem.IsWindows())
+            _receive = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), Receiver, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&Receive);
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
             || !NativeLibrary.TryLoad("libGLX.so.0", out var glx) || !NativeLibrary.TryGetExport(glx, "glXGetCurrentDisplay", out var current)
             || !NativeLibrary.TryLoad("libX11.so.6", out var x11) || !NativeLibrary.TryGetExport(x11, "XESetWireToEvent", out var set)) return;
@@ -48,4 +50,20 @@ internal static unsafe class ButtonEvents
         if (*(int*)(happened + AtButton) == Left) Noted.Add(new(*(int*)happened == Press, *(int*)(happened + AtX), *(int*)(happened + AtY)));
         return isKept;
     }
+
+    private const int Receiver = -4, LeftDown = 0x201, LeftUp = 0x202;
+    private static nint _receive;
+
+    [UnmanagedCallersOnly]
+    private static nint Receive(nint window, uint message, nint keys, nint place)
+    {
+        if (message is LeftDown or LeftUp) Noted.Add(new(message == LeftDown, (short)place, (short)(place >> 16)));
+        return CallWindowProcW(_receive, window, message, keys, place);
+    }
+
+    [LibraryImport("user32")]
+    private static partial nint SetWindowLongPtrW(nint window, int what, nint value);
+
+    [LibraryImport("user32")]
+    private static partial nint CallWindowProcW(nint receiver, nint window, uint message, nint keys, nint place);
 }
