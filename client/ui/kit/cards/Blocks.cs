@@ -74,7 +74,7 @@ public sealed class ShopCard : UIElement
         ui.Node.Add<SurfaceLook>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
         ui.Plate(out saving).Fit(true, false).At(8, 10, 80, 24).As(out savingObject);
-        ui.Name(out title).AlongFoot(22, 82, 16, 12);
+        ui.Name(out title).AlongFoot(22, 82, 16, 12).Shrinks(14);
         ui.Small(out text).AlongFoot(18, 64, 16, 12);
         ui.Pay(out button).AlongFoot(44, 12, 12, 12).Part(out price, "Price");
     }
