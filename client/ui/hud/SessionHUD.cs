@@ -209,7 +209,7 @@ public class SessionHUD : UIScreen, IGridLights
     /// <summary>A fourth banner would cover the followed car: flags come first, then what is being read, and the others wait their turn, also for the lights.</summary>
     private void KeepCarInSight()
     {
-        var room = gridLights.Node.ActiveSelf ? 0 : 3;
+        var room = gridLights.Node.ActiveSelf ? 0 : lastLapAnimation.ActiveSelf ? 2 : 3;
         foreach (var banner in mControl.Children)
             if (banner is { ActiveSelf: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --room < 0) banner.SetActive(false);
         foreach (var isShown in (ReadOnlySpan<bool>)[true, false])
