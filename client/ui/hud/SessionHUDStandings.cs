@@ -242,7 +242,7 @@ public class SessionHUDTeamEntry : UIElement
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
         (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? Theme.Bone3 : Theme.Bone;
+        positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
         if (_team != first.Team) teamLogo.Setup(first);
         _team = first.Team;
         teamNameLabel.Text = first.TeamName;

@@ -20,6 +20,9 @@ public sealed class BoardRowLook : Graphic
     /// <summary>Under the place that the sponsor asks for.</summary>
     public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>For a place that brings nothing.</summary>
+    public SKColor Faint => Highlighted ? Theme.Bone2 : Theme.Bone3;
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
@@ -236,7 +239,7 @@ public class SessionHUDStandingsEntry : UIElement
         foreach (var part in retiredTurnOff) part.SetActive(!mOut);
         driverNameLabel.Color = mOut ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-        positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
+        positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
         retiredLabel.SayWhyOut(vehicle);
     }
 }
