@@ -45,8 +45,8 @@ public sealed class Payout
         payout.Add(granted);
         // The price went off in between: what was won stands among the contents.
         Array.Clear(payout._gained);
-        foreach (var reward in granted.Contents) payout.Add(reward, null);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
+        foreach (var reward in granted.Contents) payout.Add(reward, null);
         return payout;
     }
 
