@@ -18,8 +18,10 @@ public sealed class Walks(int seed, string folder)
 
     private const int MostTries = 40;
 
-    /// <summary>Each way begins on another day of it, so that it comes through every week's event.</summary>
+    /// <summary>Each way begins on another day of it, so that it comes through every week's event and speaks every language.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
+
+    private static DeviceLanguage LanguageOn(DateTime day) => Localisation.supportedLanguages[day.DayOfYear % Localisation.supportedLanguages.Count];
 
     private readonly Walker _walker = new(new(seed));
     private readonly HashSet<string> _known = [];
@@ -67,7 +69,7 @@ public sealed class Walks(int seed, string folder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow });
+            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{LanguageOn(day)}" });
             FilmClock.Start();
             var film = new Film(run, folder);
             using var company = film.Company;
@@ -111,7 +113,7 @@ public sealed class Walks(int seed, string folder)
     {
         Directory.CreateDirectory(folder);
         var film = Path.Combine(folder, $"{seed}-{_known.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {film} {folder} --seed {seed} --clock {day:s}");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {film} {folder} --seed {seed} --clock {day:s} --language {LanguageOn(day)}");
         File.WriteAllLines(film, [$"# {fault.ReplaceLineEndings(" ")}", $"# {StartCommand.Game} {again}", .. steps]);
         Console.WriteLine($"{fault}\n    {StartCommand.Game} {again}");
     }
