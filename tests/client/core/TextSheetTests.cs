@@ -72,9 +72,10 @@ public partial class TextSheetTests : TestRun
         foreach (var language in Localisation.supportedLanguages)
         {
             Localisation.SetCurrentLanguage(language, load: true);
-            Assert.DoesNotContain(
-                Sheets.Rows.Where(row => row.Id.StartsWith("KRD_Circuits_100001", StringComparison.Ordinal)),
-                circuit => Localisation.genderTable.GetGender(circuit.Id) is not ("M" or "F"));
+            NoFaults(
+                from circuit in Sheets.Rows
+                where circuit.Id.StartsWith("KRD_Circuits_100001", StringComparison.Ordinal) && Localisation.genderTable.GetGender(circuit.Id) is not ("M" or "F")
+                select $"{circuit.Place}: {circuit.Name} has no gender in {language}");
         }
     }
 }
