@@ -127,7 +127,10 @@ public class AISafetyFlagBehaviour : AIBehaviour
     }
 }
 
-/// <summary>The safety car's mission: out of the garage, a lap at the head of the field, and back.</summary>
+/// <summary>
+/// The safety car's mission: out of the garage, a lap at the head of the field, and back. Only films send it out: in races <see cref="SafetyCarDirector"/>
+/// calls the virtual one.
+/// </summary>
 public class AISafetyCarBehaviour : AIBehaviour
 {
     public enum SafetyCarState { Ending, ExitingGarage, ExitingPitlane, OnGoing, InGarage }
