@@ -11,9 +11,9 @@ public sealed class MotionBenchmark
     /// <summary>As a machine draws them that has other work, too.</summary>
     private const string Uneven = "uneven";
 
-    private static readonly string[] Paces = ["60", "20", Uneven];
+    private static readonly string[] Paces = ["60fps", "20fps", Uneven];
 
-    /// <param name="words">"alone" or "match", "dry" or "wet", pictures a second or "uneven", and circuits for races alone; everything where nothing is named.</param>
+    /// <param name="words">"alone" or "match", "dry" or "wet", one of the paces, and circuits for races alone; everything where nothing is named.</param>
     /// <returns>0 when every figure keeps its limit.</returns>
     public static int Run(List<string> words, int seed)
     {
@@ -34,7 +34,7 @@ public sealed class MotionBenchmark
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = kind.Seed, IsSeasoned = true });
             FilmClock.Start();
-            Console.WriteLine($"{(kind.IsMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.Pace} pictures a second, seed {kind.Seed}");
+            Console.WriteLine($"{(kind.IsMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.Pace}, seed {kind.Seed}");
             var motion = new RaceMotion();
             using var window = Begin(run, kind, profile.FullName);
             Drive(kind, window, motion);
@@ -74,7 +74,7 @@ public sealed class MotionBenchmark
         var (race, dice, called, hasFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsMatch);
         while (IsRacing)
         {
-            var seconds = kind.Pace != Uneven ? 1 / float.Parse(kind.Pace) : dice.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
+            var seconds = kind.Pace != Uneven ? 1 / float.Parse(kind.Pace[..2]) : dice.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
             window.Step(seconds);
             if (!IsRacing) break;
             motion.Look(seconds);

@@ -14,7 +14,7 @@ public static class RacePictures
                                             at every circuit, dry and in rain: a line each, in less than ten minutes
         ./play --bench-race [4 7 ...]       the same in all kinds of moments of whole races
         ./play --bench-motion [alone ...]   how cars and camera move in whole races, without a display: "alone" or "match", "dry" or "wet", at
-                                            "60", "20" or "uneven" pictures a second, and circuits; --seed 3 is another race
+                                            "60fps", "20fps" or "uneven", and circuits; --seed 3 is another race
         ./play --bench-memory [4 7 ...]     how much memory races take, one after the other, and what they leave behind
         """;
 
