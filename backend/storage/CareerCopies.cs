@@ -160,18 +160,17 @@ public sealed class CareerCopies : IDisposable
     public static void Copy(string file, string fresh)
     {
         File.Create(fresh).Dispose();
-        using var source = Open(file);
-        Rows(source, "ATTACH $1 AS copy", fresh);
-        Rows(source, "BEGIN");
-        Rows(source, $"PRAGMA copy.user_version = {Rows(source, "PRAGMA main.user_version")[0][0]}");
-        // A table is filled before it gets its indexes.
-        foreach (var part in Rows(source, "SELECT type, name, replace(sql, upper(type) || ' ' || name, upper(type) || ' copy.' || name) "
-            + "FROM main.sqlite_master WHERE sql IS NOT NULL ORDER BY type DESC"))
+        using var copy = Open(fresh);
+        Rows(copy, "ATTACH $1 AS source", file);
+        Rows(copy, "BEGIN");
+        Rows(copy, $"PRAGMA user_version = {Rows(copy, "PRAGMA source.user_version")[0][0]}");
+        // A table is filled before it gets its indexes. Those with which SQLite looks after itself are its own affair.
+        foreach (var part in Rows(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
-            Rows(source, $"{part[2]}");
-            if (part is ["table", not ("events" or "event_sources"), _]) Rows(source, $"INSERT INTO copy.{part[1]} SELECT * FROM main.{part[1]}");
+            Rows(copy, $"{part[2]}");
+            if (part is ["table", not ("events" or "event_sources"), _]) Rows(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
         }
-        Rows(source, "COMMIT");
+        Rows(copy, "COMMIT");
     }
 
     public static bool Reads(string file)

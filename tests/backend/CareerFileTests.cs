@@ -265,6 +265,8 @@ public class CareerFileTests
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
             login = (LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!;
+            // SQLite notes down what it has found out, in a table that nobody else may make.
+            server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backup);
             Assert.Contains("still runs", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
             server.Change(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
