@@ -10,7 +10,7 @@ public sealed class SessionTutorialSplineHolder
 }
 
 /// <summary>Drives the cars of a scripted race through its stages, and keeps the display in step with them.</summary>
-public sealed class SessionTutorialInstance : Component, IRaceOrders
+public sealed class SessionTutorialInstance : IRaceOrders
 {
     public int sessionTutorialID = -1;
     public SessionTutorialSplineHolder[] tutorialSplines = [];

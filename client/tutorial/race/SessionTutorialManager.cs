@@ -13,13 +13,11 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
         if (instance.sessionTutorialID != mTutorialManager.sessionTutorialId) return;
         mSessionTutorialInstance = instance;
         mAnimationSteps = instance.GetAnimationStepCount();
-        instance.SetActive(false);
     }
 
     public void StartSessionTutorial()
     {
         if (mSessionTutorialInstance is not { } instance) return;
-        instance.SetActive(true);
         instance.Setup();
         currentAnimationStage = 0;
         OnStageComplete();

@@ -89,9 +89,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         // It runs already, with everybody well under way.
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
         foreach (var vehicle in Run.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
-        mInstance = new Node("ScriptedRace").Add<SessionTutorialInstance>();
+        mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };
         session.raceOrders = mInstance;
-        mInstance.sessionTutorialID = TutorialManager.TUTORIAL_INTRO;
         mInstance.Load(SessionTutorialInstance.ReadFirstRace());
         Tutorials.sessionTutorialController.SetSessionTutorials(mInstance);
         Tutorials.sessionTutorialController.StartSessionTutorial();
@@ -101,7 +100,6 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         base.OnExit(inNextState);
         Tutorials.sessionTutorialController.Reset();
-        mInstance?.Node.Destroy();
         mInstance = null;
         Run.championship.ClearTeams();
     }
