@@ -108,7 +108,7 @@ public sealed class ServiceRun : IDisposable
         }
         if (options.Restore == null) ServiceBackup.Write(options.Profile, file);
         else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.Restore == null ? $"{file} has everything that is in {options.Profile}." : $"{options.Profile} is as it was in {file}. What lay there is kept beside it.");
+        Console.WriteLine(options.Restore == null ? $"{file} has all careers and keys of {options.Profile}." : $"{options.Profile} is as it was in {file}. What lay there is kept beside it.");
         return 0;
     }
 
