@@ -159,7 +159,7 @@ public sealed class CareerCopies : IDisposable
     /// </summary>
     public static void Copy(string file, string fresh)
     {
-        File.Create(fresh).Dispose();
+        new FileStream(fresh, Career.KeyFile.ForOwner).Dispose();
         using var copy = Open(fresh);
         Rows(copy, "ATTACH $1 AS source", file);
         Rows(copy, "BEGIN");
