@@ -129,14 +129,19 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             break;
         }
         _place = place;
-        if (place.IsMaximised) Raylib.MaximizeWindow();
-        if (place.FillsScreen) TurnFillingScreen();
+        if (place.FillsScreen) Raylib.ToggleBorderlessWindowed();
+        else if (place.IsMaximised) Raylib.MaximizeWindow();
     }
 
     private void TurnFillingScreen()
     {
-        // The desktop leaves room for its bars beside a maximised window.
-        if (Raylib.IsWindowMaximized()) Raylib.RestoreWindow();
+        if (Raylib.IsWindowMaximized() && _place is { } place)
+        {
+            // The desktop leaves room for its bars beside a maximised window, and takes its time to make it smaller.
+            Raylib.RestoreWindow();
+            Raylib.SetWindowSize(place.Width, place.Height);
+            Raylib.SetWindowPosition(place.X, place.Y);
+        }
         Raylib.ToggleBorderlessWindowed();
         if (!FillsScreen && _place is { IsMaximised: true }) Raylib.MaximizeWindow();
     }
