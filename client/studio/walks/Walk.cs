@@ -21,7 +21,8 @@ public sealed class Walks(int seed, string folder)
     /// <summary>Each way begins on another day of it, so that it comes through every week's event and speaks every language.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
-    private static DeviceLanguage LanguageOn(DateTime day) => Localisation.supportedLanguages[day.DayOfYear % Localisation.supportedLanguages.Count];
+    /// <summary>By the minute: there are seven of them, and by the day each weekday would always speak the same.</summary>
+    private static DeviceLanguage LanguageOn(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
     private readonly Walker _walker = new(new(seed));
     private readonly HashSet<string> _known = [];
