@@ -20,7 +20,7 @@ public sealed class BoardRowLook : Graphic
     /// <summary>Under the place that the sponsor asks for.</summary>
     public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>For a place that brings nothing.</summary>
+    /// <summary>For a place that brings nothing, and for whoever is out.</summary>
     public SKColor Faint => Highlighted ? Theme.Bone2 : Theme.Bone3;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -237,7 +237,7 @@ public class SessionHUDStandingsEntry : UIElement
         mOut = vehicle.IsOut;
         foreach (var part in retiredTurnOn) part.SetActive(mOut);
         foreach (var part in retiredTurnOff) part.SetActive(!mOut);
-        driverNameLabel.Color = mOut ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
+        driverNameLabel.Color = mOut ? highlightedBacking.Faint : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
         positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
         retiredLabel.SayWhyOut(vehicle);
