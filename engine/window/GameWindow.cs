@@ -204,17 +204,13 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Clock.Blend = seconds != null ? 1 : _pace.Blend(_world.Clock.RealDelta);
         _world.Canvases.AdvanceLooks(passed);
 
-        if (Raylib.IsWindowMinimized())
-        {
-            Raylib.BeginDrawing();
-            Raylib.EndDrawing();
-            Raylib.WaitTime(PicturePace.LogicFrame / 2);
-            return;
-        }
-        if (_world.IsAllHeld || seconds == null && IsStill())
+        var isMinimised = (bool)Raylib.IsWindowMinimized();
+        if (isMinimised || _world.IsAllHeld || seconds == null && IsStill())
         {
             // Nothing to draw anew: the window keeps its picture, and the machine rests.
-            Raylib.WaitTime(1 / 120.0);
+#pragma warning disable RS0030 // This is what makes the frames, and the library's own pause keeps a core busy.
+            Thread.Sleep(isMinimised ? 16 : 8);
+#pragma warning restore RS0030
             Raylib.PollInputEvents();
             return;
         }
