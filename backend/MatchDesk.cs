@@ -52,6 +52,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     {
         var (servers, living, now) = LookAround(session);
         var own = ServerPrefix + report.Instance;
+        // Only the game itself asks for the server inside it, and that knows that it lives: nothing new, nothing to write.
+        if (report.Host != null && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
         var isNew = !servers.Exists(known => known.Key == own);
         foreach (var (key, known) in servers.Where(known => known.Key != own))
             // An address has room for one: whoever was there before is gone.

@@ -112,7 +112,8 @@ public sealed class MatchServer : IDisposable
     {
         while (!_isClosing)
         {
-            _signal.WaitOne(10);
+            // Whoever comes gives the signal.
+            _signal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
             try
             {
                 FinishWork();
@@ -131,6 +132,8 @@ public sealed class MatchServer : IDisposable
         using var pause = new ManualResetEventSlim();
         for (var last = Now; !_isClosing;)
         {
+            lock (share)
+                for (; share.Count == 0 && !_isClosing; last = Now) Monitor.Wait(share);
             var now = Now;
             var (frame, waits) = (now - last, last + FrameTime - now);
             if (waits > 0.0005)
@@ -220,7 +223,11 @@ public sealed class MatchServer : IDisposable
     internal void Run(Match match)
     {
         var share = _shares.MinBy(share => share.Count)!;
-        lock (share) share.Add(match);
+        lock (share)
+        {
+            share.Add(match);
+            Monitor.Pulse(share);
+        }
     }
 
     internal void Forget(Match match)
@@ -241,6 +248,8 @@ public sealed class MatchServer : IDisposable
         _signal.Set();
         _work.CompleteAdding();
         _logins.CompleteAdding();
+        foreach (var share in _shares)
+            lock (share) Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);
         FinishWork();
         Hub.Close();
