@@ -237,7 +237,7 @@ public sealed class CareerCopies : IDisposable
 
     internal static SqliteConnection Open(string file)
     {
-        var connection = new SqliteConnection($"Data Source={file};Mode=ReadWrite;Pooling=False");
+        var connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Mode = SqliteOpenMode.ReadWrite, Pooling = false }.ConnectionString);
         connection.Open();
         return connection;
     }

@@ -130,7 +130,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private void Connect(string file)
     {
-        _connection = new($"Data Source={file};Pooling=False");
+        _connection = new(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ConnectionString);
         _connection.Open();
         Execute("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;");
     }

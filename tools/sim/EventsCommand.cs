@@ -49,7 +49,10 @@ public sealed class EventsCommand : ISimCommand
 
     private static void Copy(string from, string to)
     {
-        using var source = new SqliteConnection($"Data Source={Path.Combine(from, SqliteStorage.FileName)};Mode=ReadOnly;Pooling=False");
+        using var source = new SqliteConnection(new SqliteConnectionStringBuilder
+        {
+            DataSource = Path.Combine(from, SqliteStorage.FileName), Mode = SqliteOpenMode.ReadOnly, Pooling = false,
+        }.ConnectionString);
         using var target = new SqliteConnection($"Data Source={Path.Combine(to, SqliteStorage.FileName)};Pooling=False");
         source.Open();
         target.Open();
