@@ -277,14 +277,9 @@ public sealed class BootAppState : AppState
         SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
     }
 
-    /// <summary>Asks once, on a machine whose language the game does not speak. Without a window nobody could answer.</summary>
-    private static bool NeedToSelectLanguage()
-    {
-        if (!Services.Current.HasWindow || Preferences.Has(PreferenceKeys.SelectedLanguage)) return false;
-        Preferences.SetText(PreferenceKeys.SelectedLanguage, "true");
-        Preferences.Save();
-        return !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
-    }
+    /// <summary>Until somebody answers, on a machine whose language the game does not speak. Without a window nobody could.</summary>
+    private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.SelectedLanguage)
+        && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
 
     private static void SendLoginNotificationToFriends()
     {

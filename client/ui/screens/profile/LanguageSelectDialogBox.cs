@@ -60,6 +60,8 @@ public class LanguageSelectDialogBox : UIDialogBox
     {
         var action = mCloseAction;
         mCloseAction = null;
+        Preferences.SetText(PreferenceKeys.SelectedLanguage, "true");
+        Preferences.Save();
         Hide();
         action?.Invoke();
     }
