@@ -150,7 +150,7 @@ public class NewWeatherForecastWidget : UIElement
                 {
                     row.Icon("warning", 14, Ink.Bad);
                     row.Text(out driverNames[i], "", Cut.NameS);
-                    row.Small(Texts.WrongTyres).Grow();
+                    row.Small(Texts.WrongTyres).Grow().Shrinks(11);
                     row.Text(out driverWarningTimeLosses[i], "", Cut.LiveS, Ink.Bad);
                     driverNames[i].Plain = true;
                 }, 6).Pad(10, 0, 10, 0).Tall(24).As(out driverWarnings[i]);
