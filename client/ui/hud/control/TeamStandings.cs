@@ -15,7 +15,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
         {
-            panel.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).AlongLeft(38, 4);
+            panel.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).AlongLeft(38, 4).Shrinks(16);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
