@@ -8,7 +8,7 @@ public class UIRadioMessage : UIElement
 
     private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
 
-    /// <summary>What has been said before the flag is of no use behind it.</summary>
+    /// <summary>What has been said before the flag is of no use behind it, nor to a car that is out.</summary>
     public bool hideWhenSeenChequeredFlag = true;
 
     /// <summary>Says beside the face what it is about.</summary>
@@ -134,7 +134,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceDisplay.Passed;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } or { IsOut: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mEndsAtPits && mRacingVehicle is { } called && (called.Orders!.HasPassedPits || IsTakenBack(called));
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
