@@ -118,13 +118,14 @@ public class SessionHUDOptionsMenu : UIElement
         UIGame.Current.PlaySound("screenTransition");
     }
 
-    /// <summary>Other players still meet the cars of whoever leaves them, and find them in the results.</summary>
+    /// <summary>Other players still meet the cars of whoever leaves them, and find them in the results. Cars that are out can't retire once more.</summary>
     private void SayWhatItMeans()
     {
-        var others = IsAmongOthers;
-        _question.Say(others ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
-        _drivesOn.SetActive(others);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.Say(others ? Texts.Leave : Texts.Retire);
+        var areOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOut) == true;
+        var leaves = areOut || IsAmongOthers;
+        _question.Say(leaves ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _drivesOn.SetActive(leaves && !areOut);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.Say(leaves ? Texts.Leave : Texts.Retire);
     }
 
     private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
