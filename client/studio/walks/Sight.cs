@@ -5,6 +5,10 @@ public static class Sight
 
     public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
 
+    /// <summary>A text that has no room, if there is one. Names of people and teams may give way.</summary>
+    public static string? CutOff => Labels.FirstOrDefault(static label => label is { Plain: false, Truncated: true } && World.Current.IsInSight(label.Node)) is { } text
+        ? $"{UIManager.instance.currentScreenName} {PathOf(text.Node)} \"{text.VisibleText}\"" : null;
+
     /// <param name="left">Also on the pages that were left.</param>
     public static IEnumerable<UITextCountdown> Countdowns(bool left = false) => Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: left));
 

@@ -19,7 +19,7 @@ public static partial class Truths
         new("What opened last is in front", Hidden),
         new("Nothing changes in every frame", Restless),
         new("Nothing stands there for a moment only", watch => watch.Momentary),
-        new("Every text has room", CutOff),
+        new("Every text has room", static _ => Sight.CutOff),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("A press leads to what it stands beside", Misled),
         new("What is paid was on the page", Unpriced),
@@ -60,10 +60,6 @@ public static partial class Truths
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
-
-    /// <summary>Names of people and teams may give way.</summary>
-    private static string? CutOff(Watch watch) => Sight.Labels.FirstOrDefault(label => label is { Plain: false, Truncated: true } && World.Current.IsInSight(label.Node)) is { } text
-        ? $"{UIManager.instance.currentScreenName} {Sight.PathOf(text.Node)} \"{text.VisibleText}\"" : null;
 
     /// <summary>It stood beside one driver or engine, and the page there names only others.</summary>
     private static string? Misled(Watch watch)
