@@ -151,7 +151,7 @@ public static class Shop
         {
             "Petty cash|Petite caisse|Piccola cassa|Portokasse|Calderilla|Uns trocados|Карманные деньги",
             "Race budget|Budget de course|Budget di gara|Rennbudget|Presupuesto de carrera|Orçamento de corrida|Гоночный бюджет",
-            "Season budget|Budget de saison|Budget stagionale|Saisonbudget|Presupuesto de temporada|Orçamento da temporada|Бюджет сезона",
+            "Season budget|Budget de saison|Budget stagionale|Saisonbudget|Presupuesto anual|Orçamento anual|Бюджет сезона",
         }[size],
         "Tokens" => new[]
         {
