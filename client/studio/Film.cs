@@ -17,7 +17,7 @@ using Career;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents; the factory gets some work first), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
+/// <c>size 800 450</c> (somebody makes the window so large), <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents; the factory gets some work first), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>patchy</c>: one question in three is lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is drawn anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
@@ -164,6 +164,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
+            case "size" when rest.Split(' ') is [var width, var height]:
+                world.Resize(Number(width, 320, 7680), Number(height, 200, 4320));
+                world.Frames(12);
+                return null;
             case "away": Leave(TimeSpan.FromMinutes(Number(rest))); return null;
             case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
             case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;

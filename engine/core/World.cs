@@ -157,6 +157,9 @@ public sealed partial class World : IDisposable
         Pause(false);
     }
 
+    /// <summary>A frame is over, and all of it in its place.</summary>
+    public event Action? Passed;
+
     /// <summary>Says how long a frame really takes, where frames are stepped and yet others play along.</summary>
     public Func<float, float>? Pace { get; set; }
 
@@ -180,6 +183,7 @@ public sealed partial class World : IDisposable
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
         if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);
+        Passed?.Invoke();
     }
 
     public void Frames(int count, float seconds = 1 / 30f)
