@@ -45,6 +45,7 @@ public class FrequentStateController : NetworkStateController
     protected override float networkDelay => 0.4f;
     protected override double ShownTime => GetCurrentClientTimeStamp() + mAhead;
     protected override double LastShown => mLostSince ?? double.MaxValue;
+    protected override double LastKnown => mNewest;
 
     private static PictureCut Cut => MultiplayerGame.instance.cut;
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;

@@ -26,8 +26,9 @@ public abstract class NetworkStateController
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(LastShown, Math.Min(ShownTime, GetCurrentClientTimeStamp()));
-        while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime)
+        var playbackTime = Math.Min(Math.Min(LastShown, LastKnown), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
+        // One more than it takes: whoever falls behind the others is shown a little earlier yet in the next step.
+        while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
             mNetworkStates[0].networkState.ReturnToPool();
             mNetworkStates.RemoveAt(0);
@@ -63,6 +64,9 @@ public abstract class NetworkStateController
 
     /// <summary>Newer news wait.</summary>
     protected virtual double LastShown => double.MaxValue;
+
+    /// <summary>The car doesn't know of newer news yet, and has to find its way to them from those before.</summary>
+    protected virtual double LastKnown => double.MaxValue;
 
     /// <summary>The first news from after that time, or else the last there is.</summary>
     protected NetworkStateEntry GetMostRecentState(double inPlaybackTime)

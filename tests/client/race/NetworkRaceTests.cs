@@ -15,14 +15,16 @@ public class NetworkRaceTests
     private static global::RacingVehicle Shown(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Drives the race on and shows what is heard of it.</summary>
-    private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame)
+    /// <param name="isHeldUp">What isn't heard then comes in a bunch afterwards.</param>
+    private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame, bool isHeldUp = false)
     {
         RaceRun.Session.raceOrders = null;
-        var (now, hears) = (Client.time.time, true);
+        var (now, hears, heldUp) = (Client.time.time, true, new Queue<Action>());
         var server = new VehicleDataManager(Truth, (type, bytes) =>
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
-            if (hears) MultiplayerGame.ProcessNetworkStates(bytes, type, now);
+            var (news, sent) = (bytes.ToArray(), now);
+            if (hears || isHeldUp) heldUp.Enqueue(() => MultiplayerGame.ProcessNetworkStates(news, type, sent));
         });
         for (var frame = 0; eachFrame(frame); frame++)
         {
@@ -31,6 +33,7 @@ public class NetworkRaceTests
             Client.time.UpdateNetworkTime((now += Frame) * 1000);
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
             server.CheckSendNetworkStates();
+            while (hears && heldUp.TryDequeue(out var arrive)) arrive();
             RaceRun.Session.SimulationUpdate();
             RaceRun.Game.vehicleManager.SimulationUpdate();
         }
@@ -97,6 +100,25 @@ public class NetworkRaceTests
         });
         Assert.InRange(moved, 40, 150);
         Assert.InRange(steps.Max(), 0, 25);
+    }
+
+    [Fact]
+    public void Nobody_sees_a_car_leap_when_all_news_of_ten_seconds_come_at_once()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        const int lost = 300, found = 600;
+        var (before, furthest) = (new SimVector3[20], 0f);
+        Follow(frame => frame is < lost or > found, frame =>
+        {
+            for (var car = 0; car < 20; car++)
+            {
+                if (frame > 60 && MultiplayerGame.instance.cut.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], Shown(car).position));
+                before[car] = Shown(car).position;
+            }
+            return frame < found + 90;
+        }, isHeldUp: true);
+        Assert.InRange(furthest, 0, 25);
     }
 
     [Fact]
