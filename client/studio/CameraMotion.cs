@@ -28,11 +28,18 @@ public sealed class CameraMotion
     public bool IsCarInPicture { get; private set; }
     public bool IsCarHidden { get; private set; }
 
+    /// <summary>What it shows next is another shot.</summary>
+    public void Forget() => _shot = null;
+
     /// <returns>Whether it goes on in the shot that it was in, and that is about a car.</returns>
     public bool Look(float seconds, double time)
     {
         var controller = SessionCameraController.instance;
-        if (controller is not { type: SessionCameraController.Behaviour.CarLock, vehicle.visualVehicle: { } car }) return false;
+        if (controller is not { type: SessionCameraController.Behaviour.CarLock, vehicle.visualVehicle: { } car })
+        {
+            Forget();
+            return false;
+        }
         var behaviour = controller.GetBehaviour(controller.type);
         var shot = (car, behaviour.lookAt != null);
         var (camera, ((at, turn), place)) = (controller.GetCamera(), (controller.GetCamera().Shown, car.Node.Below<MeshRenderer>().First().Shown.Translation));
@@ -55,7 +62,8 @@ public sealed class CameraMotion
         IsCarInPicture = camera.ToViewport(car.shownAt) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarHidden = IsBehindWall(place with { Y = 0.9f }, at);
         (_at, _car, _turn, _yaw, _shot) = (at, place, turn, yaw, shot);
-        return goesOn;
+        // On its way to another car it may be as fast as it wants.
+        return goesOn && !controller.isTransitioning;
     }
 
     private bool IsBehindWall(Vector3 from, Vector3 to)

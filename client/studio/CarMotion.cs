@@ -40,12 +40,16 @@ public sealed class CarMotion(VisualVehicle car)
     /// <summary>Radians between its nose and its way.</summary>
     public float Slide => Way == default ? 0 : MathF.Abs(Angle(Nose, Way));
 
+    /// <summary>It may be anywhere when it is seen again.</summary>
+    public void Forget() => _pictures = 0;
+
     /// <returns>Whether it can be told how it moves.</returns>
     public bool Look(float seconds, double time)
     {
-        if (!car.IsSeen)
+        // Who is knocked out is in his garage at once.
+        if (!car.IsSeen || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
         {
-            _pictures = 0;
+            Forget();
             return false;
         }
         // Where nobody looks it has no shape.

@@ -112,7 +112,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private string? Look()
     {
         for (var game = 1; game <= Company.Count; game++)
-            if (Company.In(game, () => Watching?.Look(Company)) is { } fault) return Company.Count == 1 ? fault : $"Game {game}: {fault}";
+            if (Company.In(game, () => Watching?.Look()) is { } fault) return Company.Count == 1 ? fault : $"Game {game}: {fault}";
         return null;
     }
 
@@ -186,7 +186,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "line" when rest == "good": Line.Mend(); return null;
             case "line" when rest.Split(' ') is [var trouble, var delay]: Line.Break(Enum.Parse<Line.Trouble>(trouble, true), Number(delay)); return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
-            case "trial": GoToTrial(int.Parse(rest)); return null;
+            case "trial":
+                GoToTrial(Number(rest, 0, 2));
+                return world.Until(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
             case "read": return ReadPost();
             case "home": return PressOn(world, rest.StartsWith("or ") ? rest[3..] : "") ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews(world) ? null : $"does not end; there is {Seen()}";
@@ -229,7 +231,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 };
                 Watching?.Race.IsCutOff = line.IsHeld;
                 return null;
-            case "watch": _watches[world] = new(world); return null;
+            case "watch": _watches[world] = new(world, Company); return null;
             case "elsewhere": return PlayElsewhere();
             case "anew": return Truths.Anew(world);
             case "over": PassOver(rest); return null;
@@ -271,7 +273,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         run.StartAgain();
         FilmClock.Start();
         if (!PressOn(world)) return $"not at home; there is {Seen()}";
-        if (isWatched) _watches[world] = new(world);
+        if (isWatched) _watches[world] = new(world, Company);
         return null;
     }
 
@@ -478,6 +480,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         game.tutorialManager.sessionTutorialId = race;
         if (race > 0)
         {
+            // Whoever has his team already would be refused.
+            Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
             return;

@@ -2,8 +2,12 @@
 /// <param name="limit">Per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
+    /// <summary>Stands before what differs from race to race.</summary>
+    public const string AtWorst = ", at worst ";
+
     private float _worst;
     private string _where = "";
+    private bool _isTold;
 
     public float Amount { get; private set; }
     public bool IsOver => IsOverIn(1);
@@ -18,6 +22,15 @@ public sealed class MotionFault(string name, string unit, float limit)
         if (size <= _worst) return;
         (_worst, _where) = (size, $"{size:0.0##} {sizeUnit}, {where}");
     }
+
+    /// <returns>True once, when it has become too much.</returns>
+    public bool IsNews(float share)
+    {
+        if (_isTold || !IsOverIn(share)) return false;
+        return _isTold = true;
+    }
+
+    public string Say() => $"{name}, {Amount:0.#} {unit}{AtWorst}{_where}";
 
     public override string ToString() => $"{(IsOver ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_where}";
 }

@@ -3,6 +3,12 @@ public sealed class RaceMotion
 {
     private const float Degree = MathF.PI / 180;
 
+    /// <summary>So many seconds the races last for which the limits are made.</summary>
+    private const float Usual = 180;
+
+    /// <summary>The limits are made for sixty pictures a second. With thirty cars make room for each other half as often.</summary>
+    private const float Allowance = 2;
+
     private readonly MotionFault
         _beside = new("cars beside the road", "s", 2), _inEachOther = new("cars in each other on the track", "s", 2.5f), _inEachOtherInPits = new("cars in each other in the pits", "s", 1.5f),
         _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 350),
@@ -17,10 +23,20 @@ public sealed class RaceMotion
 
     public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
+    /// <summary>What has just become too much, at any pace. In a short race there may be as much as in a usual one.</summary>
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
+
     /// <summary>Another picture is there.</summary>
     /// <param name="seconds">Since the last one.</param>
-    public void Look(float seconds)
+    /// <param name="isGuess">Nobody tells where the cars are: they may be anywhere, but they don't leap.</param>
+    public void Look(float seconds, bool isGuess = false)
     {
+        if (!IsSeen)
+        {
+            foreach (var car in _cars) car.Forget();
+            _camera?.Forget();
+            return;
+        }
         _time += seconds;
         var session = Game.instance.sessionManager;
         if (_cars.Count == 0) _cars.AddRange(session.standings.Select(vehicle => new CarMotion(vehicle.visualVehicle!)));
@@ -29,7 +45,8 @@ public sealed class RaceMotion
             if (car.Look(seconds, _time)) _seen.Add(car);
         // A match covers its picture while cars are put right.
         if (MultiplayerGame.instance.cut.Cover >= 1) return;
-        foreach (var car in _seen) Judge(car, seconds);
+        foreach (var car in _seen) Judge(car, seconds, isGuess);
+        if (isGuess) return;
         for (var i = 0; i < _seen.Count; i++)
             for (var k = i + 1; k < _seen.Count; k++)
                 if (CarMotion.Overlap(_seen[i], _seen[k]) is > 0.02f and var deep)
@@ -38,9 +55,14 @@ public sealed class RaceMotion
         if (_camera.Look(seconds, _time)) Judge(_camera, seconds);
     }
 
-    private void Judge(CarMotion car, float seconds)
+    /// <summary>Behind some dialogs the race stands still, others leave no room for it, and whoever leaves it sees it stop.</summary>
+    private static bool IsSeen => Game.instance.stateManager.currentState is IRaceState or TutorialSessionState && RaceDisplay.Passed > 0 && SessionCameraController.instance.GetCamera().Enabled;
+
+    private void Judge(CarMotion car, float seconds, bool isGuess)
     {
         const float walking = 3, tightest = 4, fast = 60, braking = 600, power = 330, leap = 1.5f;
+        if (car.Leap > leap) _leaps.Add(1, car.Leap, "m", Where(car));
+        if (isGuess) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
         if (car.BesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var off) _beside.Add(seconds, off, "m", Where(car));
         if (car.Speed > walking && car.Slide > 12 * Degree) _slides.Add(seconds, car.Slide / Degree, "°", Where(car));
@@ -48,7 +70,6 @@ public sealed class RaceMotion
         if (car.Speed > fast && car.Twitch > 0) _twitches.Add(1, car.Twitch, "m", Where(car));
         if (car.Wobble > 0) _wobbles.Add(1, car.Wobble / Degree, "°/s", Where(car));
         if (car.Gain > power * frame || car.Gain < -braking * frame) _uneven.Add(1, MathF.Abs(car.Gain), "m/s", Where(car));
-        if (car.Leap > leap) _leaps.Add(1, car.Leap, "m", Where(car));
     }
 
     private void Judge(CameraMotion camera, float seconds)

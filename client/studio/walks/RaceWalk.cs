@@ -5,17 +5,21 @@ public sealed class RaceWalk : Walk
 {
     private const int Tiers = 7, MostLaps = 6;
 
-    private bool _isAlone, _isHeld;
+    private bool _isAlone, _isHeld, _isTrial;
 
     public override IEnumerable<string> Begin(Random dice)
     {
         _isAlone = _isHeld = false;
+        _isTrial = dice.Next(5) == 0;
+        if (_isTrial) return ["home", $"trial {dice.Next(3)}", "watch"];
         return ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MostLaps + 1)}", "watch"];
     }
 
     public override string? Next(World world, Walker walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
+        // From there only the lessons lead on.
+        if (_isTrial && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;
         // What covers the race then has nothing to press.

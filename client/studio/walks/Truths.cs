@@ -41,6 +41,7 @@ public static partial class Truths
         new("A choice stays open where it is", InRace(Lost)),
         new("What was chosen stays chosen", InRace(Undone)),
         new("Nothing covers a race", InRace(Covered)),
+        new("Cars and camera move as they can", watch => watch.OddMoves.FirstOrDefault()),
         new("Behind what covers it a race stands still", Unwatched, OnAnyLine: true),
         new("What can be pressed does something", Dead),
     ];

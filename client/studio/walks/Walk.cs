@@ -18,6 +18,9 @@ public sealed class Walks(int seed, string folder)
 
     private const int MostTries = 40;
 
+    /// <summary>In seconds. A race that has to be driven to its end each time is told as it was.</summary>
+    private const int LongestSearch = 60;
+
     /// <summary>Each way begins on another day of it, so that it comes through every week's event and speaks every language.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
@@ -83,15 +86,16 @@ public sealed class Walks(int seed, string folder)
     }
 
     /// <summary>Which fault it is, whoever it happens to.</summary>
-    private static string Kind(string fault) => Walker.WithoutNumbers(fault);
+    private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(MotionFault.AtWorst)[0]);
 
     /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
+        var search = System.Diagnostics.Stopwatch.StartNew();
         if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
         // What came last has mostly done it.
         var begun = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - begun; last *= 2)
+        for (var last = 4; last < steps.Count - begun && search.Elapsed.TotalSeconds < LongestSearch; last *= 2)
         {
             List<string> shorter = [.. steps[..begun], .. steps[^last..]];
             if (!Shows(shorter)) continue;
@@ -100,7 +104,7 @@ public sealed class Walks(int seed, string folder)
         }
         var tries = 0;
         for (var size = (steps.Count - begun) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= begun && tries < MostTries; from -= size, tries++)
+            for (var from = steps.Count - 1 - size; from >= begun && tries < MostTries && search.Elapsed.TotalSeconds < LongestSearch; from -= size, tries++)
             {
                 List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
                 if (Shows(shorter)) steps = shorter;

@@ -15,15 +15,17 @@ public sealed class Watch
     private const int Remembered = 5;
 
     private readonly World _world;
+    private readonly Company _company;
     private readonly Queue<HashSet<string>> _seen = new();
     private readonly Dictionary<object, long> _wrongSince = [];
     private readonly HashSet<object> _asked = [];
     private readonly Moments _moments;
+    private RaceMotion? _motion;
     private Dictionary<CurrencyType, int> _purse = [];
 
-    public Watch(World world)
+    public Watch(World world, Company company)
     {
-        _world = world;
+        (_world, _company) = (world, company);
         _moments = new(world);
         // Behind a line that is listened to, it doesn't find the careers of this game.
         OwnMatchServer.Open();
@@ -38,6 +40,7 @@ public sealed class Watch
         {
             if (line.Level >= LogLevel.Error) Errors.Add(line.Text);
         };
+        world.Passed += SeeRace;
         Remember();
     }
 
@@ -48,6 +51,9 @@ public sealed class Watch
     public List<(object Call, CurrencyType Currency, int Amount)> Paid { get; } = [];
 
     public List<string> Errors { get; } = [];
+
+    /// <summary>What has moved in a race as nothing does; each once in a race.</summary>
+    public List<string> OddMoves { get; } = [];
 
     /// <summary>What nobody could read after the last press.</summary>
     public string? Momentary { get; private set; }
@@ -90,6 +96,16 @@ public sealed class Watch
         return null;
     }
 
+    private void SeeRace()
+    {
+        if (!Game.IsActive() || UIManager.instance is not { currentScreen: SessionHUD, isScreenFadeActive: false } || Game.instance.sessionManager.hasSessionEnded) _motion = null;
+        else
+        {
+            (_motion ??= new()).Look(Clock.RealDelta, _company.IsHardToHear);
+            OddMoves.AddRange(_motion.News.Select(fault => fault.Say()));
+        }
+    }
+
     /// <summary>Whether it stood on one of the last pages.</summary>
     public bool HasSeen(string text) => _seen.Any(page => IsOn(page, text));
 
@@ -99,21 +115,21 @@ public sealed class Watch
     private static bool IsOn(HashSet<string> page, string text) => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase));
 
     /// <returns>The first truth that doesn't hold, and why.</returns>
-    public string? Look(Company company)
+    public string? Look()
     {
         string? broken = null;
         Steps++;
-        if (Line.Current.IsBad || company.IsCutOff)
+        if (Line.Current.IsBad || _company.IsCutOff)
         {
             // Whoever is silent in a race is driven for.
-            if (company.IsCutOff) Race.Forget();
+            if (_company.IsCutOff) Race.Forget();
             broken = FirstBroken(onAnyLine: true);
             SeePage();
             return broken;
         }
         if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
-        _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, company.IsHardToHear ? Repeating : Settling);
+        _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, _company.IsHardToHear ? Repeating : Settling);
         // Each fault is told once.
         if (broken != null) Race.Forget();
         Remember();
@@ -156,6 +172,7 @@ public sealed class Watch
         Paid.Clear();
         Steps = 0;
         Errors.Clear();
+        OddMoves.Clear();
         Momentary = null;
         _purse = Truths.Purse();
         Meant = null;
