@@ -54,8 +54,11 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        PutInPlace(inVehicle);
+        // Until the picture is covered it stays where it is seen.
+        if (mLostSince == null) PutInPlace(inVehicle);
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
+        // On the grid it stands as it did, and may have left long ago.
+        mIsGuessed = ShownTime - inEntry.serverTime > Gap;
     }
 
     private void PutInPlace(Vehicle car)

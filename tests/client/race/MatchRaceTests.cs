@@ -120,6 +120,31 @@ public class MatchRaceTests
         Assert.InRange(back, 0, 1.5f);
     }
 
+    [Fact]
+    public void Nobody_sees_the_cars_leap_off_a_grid_that_they_left_long_ago()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var frame = 0;
+        run.SpoilLine(3, line =>
+        {
+            if (Game.stateManager.currentState is MultiplayerPreRaceState or MultiplayerRaceState) frame++;
+            (line.Loss, line.Delay, line.IsHeld) = (0, 0, frame is > 30 and < 400);
+        });
+        run.CareerRace(GameModes.Exhibition);
+        var (cars, furthest) = (new SimVector3[20], 0f);
+        run.Until(() =>
+        {
+            for (var i = 0; i < cars.Length; i++)
+            {
+                var place = Game.vehicleManager.GetVehicle(i)!.position;
+                if (cars[i] != default && MultiplayerGame.instance.cut.Cover < 1) furthest = Math.Max(furthest, (place - cars[i]).magnitude);
+                cars[i] = place;
+            }
+            return frame > 500;
+        });
+        Assert.InRange(furthest, 1, 20);
+    }
+
     /// <summary>In the third lap of a match of which nothing is heard any more.</summary>
     private static RaceRun DriveIntoSilence()
     {
