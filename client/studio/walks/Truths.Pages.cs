@@ -67,6 +67,10 @@ public static partial class Truths
         static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
+    /// <summary>A race goes on, and what comes and goes there is faint for a moment.</summary>
+    private static string? Illegible(Watch watch) =>
+        watch.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? watch.IfItLasts(nameof(Illegible), text) : text;
+
     /// <summary>What a clock shows has changed until the page is drawn anew.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
     private static partial Regex Time();

@@ -20,6 +20,7 @@ public static partial class Truths
         new("Nothing changes in every frame", Restless),
         new("Nothing stands there for a moment only", watch => watch.Momentary),
         new("Every text has room", static _ => Sight.CutOff),
+        new("Every text stands out from its ground", Illegible),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("A press leads to what it stands beside", Misled),
         new("What is paid was on the page", Unpriced),

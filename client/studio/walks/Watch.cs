@@ -68,6 +68,8 @@ public sealed class Watch
 
     public PitNotes Race { get; } = new();
 
+    public Legibility Texts { get; } = new();
+
     /// <summary>The driver or engine beside whom he has just pressed something.</summary>
     public (string Name, int Kind)? Meant { get; private set; }
 
@@ -131,7 +133,11 @@ public sealed class Watch
         _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
         _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, _company.IsHardToHear ? Repeating : Settling);
         // Each fault is told once.
-        if (broken != null) Race.Forget();
+        if (broken != null)
+        {
+            Race.Forget();
+            Texts.Forget();
+        }
         Remember();
         return broken;
     }
