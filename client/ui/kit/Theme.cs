@@ -69,8 +69,8 @@ public static class Theme
         (byte)(from.Red + (to.Red - from.Red) * share), (byte)(from.Green + (to.Green - from.Green) * share),
         (byte)(from.Blue + (to.Blue - from.Blue) * share), (byte)(from.Alpha + (to.Alpha - from.Alpha) * share));
 
-    /// <summary>Whether dark text reads clearly better on this colour than bone.</summary>
-    public static bool IsLight(this SKColor colour) => Brightness(colour) > .28f;
+    /// <summary>Whether bone text gets lost on this colour.</summary>
+    public static bool IsLight(this SKColor colour) => Brightness(colour) > .25f;
 
     /// <summary>As ground for bone text: what is too light for it gets darker.</summary>
     public static SKColor UnderBone(this SKColor colour)
