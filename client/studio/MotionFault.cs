@@ -2,9 +2,6 @@
 /// <param name="limit">Per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
-    /// <summary>Stands before what differs from race to race.</summary>
-    public const string AtWorst = ", at worst ";
-
     private float _worst;
     private string _where = "";
     private bool _isTold;
@@ -30,7 +27,7 @@ public sealed class MotionFault(string name, string unit, float limit)
         return _isTold = true;
     }
 
-    public string Say() => $"{name}, {Amount:0.#} {unit}{AtWorst}{_where}";
+    public string Say() => $"{name}{Walks.Example}{Amount:0.#} {unit}, at worst {_where}";
 
     public override string ToString() => $"{(IsOver ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_where}";
 }

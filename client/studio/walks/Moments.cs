@@ -19,10 +19,14 @@ public sealed class Moments(World world)
     /// <summary>Something goes on there, whatever anybody presses.</summary>
     private static bool IsLive => UIManager.instance.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
 
+    /// <summary>What happened there meanwhile.</summary>
+    public Flickers Flickers { get; } = new(world);
+
     /// <summary>Somebody is about to press.</summary>
     public void Begin()
     {
         _wasLive = IsLive;
+        Flickers.Begin();
         _frames.Clear();
         _frames.Add(See());
     }
@@ -85,7 +89,7 @@ public sealed class Moments(World world)
     private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
 
-    private static bool Counts(string text) => text.Any(char.IsDigit);
+    public static bool Counts(string text) => text.Any(char.IsDigit);
 
     /// <summary>What counts goes one way. A clock that is set anew, or an amount that has run out, comes back to somewhere else.</summary>
     private static bool IsAwayAndBack(Look? before, Look? now, Look? after) =>

@@ -18,6 +18,9 @@ public sealed class Walks(int seed, string folder)
 
     private const int MostTries = 40;
 
+    /// <summary>What stands behind it in a fault differs from time to time.</summary>
+    public const string Example = ", e.g. ";
+
     /// <summary>In seconds. A race that has to be driven to its end each time is told as it was.</summary>
     private const int LongestSearch = 60;
 
@@ -86,7 +89,7 @@ public sealed class Walks(int seed, string folder)
     }
 
     /// <summary>Which fault it is, whoever it happens to.</summary>
-    private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(MotionFault.AtWorst)[0]);
+    private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(Example)[0]);
 
     /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
     private List<string> Shorten(List<string> steps, string fault, DateTime day)

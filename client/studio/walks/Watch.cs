@@ -56,7 +56,7 @@ public sealed class Watch
     public List<string> OddMoves { get; } = [];
 
     /// <summary>What nobody could read after the last press.</summary>
-    public string? Momentary { get; private set; }
+    public string? Momentary { get => field ?? _moments.Flickers.Found; private set; }
 
     /// <summary>More than one while the line is bad: what was pressed then may be done later.</summary>
     public int Steps { get; private set; }
@@ -180,6 +180,7 @@ public sealed class Watch
         Errors.Clear();
         OddMoves.Clear();
         Momentary = null;
+        _moments.Flickers.Begin();
         _purse = Truths.Purse();
         Meant = null;
         Race.Follow();
