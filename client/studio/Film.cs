@@ -165,9 +165,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
             case "size" when rest.Split(' ') is [var width, var height]:
+                var isLost = Watching == null ? null : Truths.Within(world);
                 world.Resize(Number(width, 320, 7680), Number(height, 200, 4320));
                 world.Frames(12);
-                return null;
+                Watching?.Race.Measure();
+                return isLost?.Invoke();
             case "away": Leave(TimeSpan.FromMinutes(Number(rest))); return null;
             case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
             case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;

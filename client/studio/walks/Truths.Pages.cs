@@ -48,6 +48,18 @@ public static partial class Truths
         return gone;
     }
 
+    /// <summary>Somebody is about to change the window's size.</summary>
+    /// <returns>Finds out afterwards what he can't press any more. Lists may have room for less, but never without what was chosen.</returns>
+    public static Func<string?> Within(World world)
+    {
+        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page } ui) return static () => null;
+        var (dialogs, open) = (Dialogs.ToArray(), Sight.Controls(world));
+        return () => UIManager.instance == ui && ui.currentScreen == page && Dialogs.SequenceEqual(dialogs)
+            && open.Find(control => control.IsAlive() && control is { Reacts: true, Node.Active: true } && Sight.IsSeen(control.Node) && !world.CanClick(control.Node)
+                && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)) is { } lost
+            ? $"What can be pressed can be pressed in a window of any size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
+    }
+
     /// <summary>Two things that both want to be shown take turns.</summary>
     private static string? Restless(Watch watch)
     {

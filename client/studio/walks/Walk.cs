@@ -24,6 +24,9 @@ public sealed class Walks(int seed, string folder)
     /// <summary>In seconds. A race that has to be driven to its end each time is told as it was.</summary>
     private const int LongestSearch = 60;
 
+    /// <summary>From the smallest window that there can be to wide screens, and halves of them.</summary>
+    private static readonly (int Width, int Height)[] Windows = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
+
     /// <summary>Each way begins on another day of it, so that it comes through every week's event and speaks every language.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
@@ -49,7 +52,7 @@ public sealed class Walks(int seed, string folder)
 
     private string? Go(Walk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
     {
-        foreach (var step in walk.Begin(_walker.Dice))
+        foreach (var step in walk.Begin(_walker.Dice).Prepend(OtherSize()))
         {
             steps.Add(step);
             if (film.Step(step) is { } failure) return failure;
@@ -62,11 +65,19 @@ public sealed class Walks(int seed, string folder)
         return null;
     });
 
+    /// <summary>Somebody drags the window's edge, or has another screen.</summary>
+    private string OtherSize()
+    {
+        var dice = _walker.Dice;
+        var (width, height) = dice.Next(3) == 0 ? (dice.Next(800, 2561), dice.Next(450, 1081)) : Windows[dice.Next(Windows.Length)];
+        return $"size {width} {height}";
+    }
+
     /// <summary>Chance says whose turn it is.</summary>
     private string? Next(Walk walk, Company company)
     {
         var game = _walker.Dice.Next(company.Count) + 1;
-        var step = company.In(game, () => World.Current.Quitting ? null : walk.Next(World.Current, _walker));
+        var step = company.In(game, () => World.Current.Quitting ? null : _walker.Dice.Next(25) == 0 ? OtherSize() : walk.Next(World.Current, _walker));
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
