@@ -29,7 +29,7 @@ public class EngineUpgradeScreen : UIScreen
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.FromLeft, mSun.Middle, mSun.Radius) = (true, new(324, 262), 160);
+        (mSun.FromLeft, mSun.Radius) = (true, 160);
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
@@ -85,6 +85,14 @@ public class EngineUpgradeScreen : UIScreen
             row.Heading(out value);
         }
     });
+
+    /// <summary>In high windows the engine stands lower, and its light with it.</summary>
+    protected override void OnLateFrame()
+    {
+        base.OnLateFrame();
+        var place = stage.Node.Rect.PlaceInParent;
+        mSun.Middle = new(place.MidX, place.MidY - 13);
+    }
 
     // ---- Ways in ----
 
