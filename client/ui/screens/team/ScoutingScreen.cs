@@ -167,6 +167,13 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         row.toggle.SetQuietly(item == _selected);
     }
 
+    /// <summary>Whoever has just come may have pressed where a row lies now.</summary>
+    public override void OnScreenEnter()
+    {
+        base.OnScreenEnter();
+        _mouse = Input.Pointer;
+    }
+
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
