@@ -57,8 +57,20 @@ public sealed class PlacesMap : UIElement
         canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Ink0);
     }
 
+    private Node? _shown;
+    private Vector2 _view;
+
+    /// <summary>In a window of another size the middle lies elsewhere.</summary>
+    protected override void OnLateFrame()
+    {
+        if (_shown == null || _view == Node.Rect.Size) return;
+        _view = Node.Rect.Size;
+        mapController.CenterOnNode(_shown, true);
+    }
+
     public void Show(int circuit, bool animate)
     {
+        (_shown, _view) = (circuitPoints[circuit], Node.Rect.Size);
         for (var i = 0; i < circuitPoints.Length; i++) circuitPoints[i].SetActive(i == circuit);
         mapController.CenterOnNode(circuitPoints[circuit], animate);
     }

@@ -112,7 +112,7 @@ public class PostRaceMaterialsScreen : UIScreen
         yield return Pause(FirstPause);
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
-        MakeRoom();
+        for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
         var processed = 0;
         while (processed < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
         {
@@ -137,9 +137,9 @@ public class PostRaceMaterialsScreen : UIScreen
     }
 
     /// <summary>A few cards stand in the middle.</summary>
-    private void MakeRoom()
+    protected override void OnLateFrame()
     {
-        for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
+        base.OnLateFrame();
         var row = materialsScrollRect.Content.Get<HorizontalGroup>()!;
         var wide = mGainedMaterials.Count * (CardWidth + row.Spacing) - row.Spacing;
         row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - wide) / 2);

@@ -302,6 +302,8 @@ public class UITyreHistoryStrategy : UIElement
     public UIGridList compoundGrid;
     private float mVehicleLaps, mTotalWidth, mCircuitLaps, mLapWidth, mSize, mLastPosition, mWidth;
     private int mLaps, mTotalLaps;
+    private List<SessionStints.SessionStintData>? mStints;
+    private SkiaSharp.SKColor mTextColour;
 
     protected override void Layout(Ui ui)
     {
@@ -316,8 +318,21 @@ public class UITyreHistoryStrategy : UIElement
     public IEnumerator<Wait> UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
     {
         Reset();
+        mStints = null;
         yield return Wait.EndOfFrame;
         yield return Wait.EndOfFrame;
+        (mStints, mTextColour) = (stints, textColour);
+        Draw(stints);
+    }
+
+    /// <summary>In a window of another size the bars have another length.</summary>
+    protected override void OnLateFrame()
+    {
+        if (mStints != null && mTotalWidth != rectTransform.Width) Draw(mStints);
+    }
+
+    private void Draw(List<SessionStints.SessionStintData> stints)
+    {
         (mTotalWidth, mCircuitLaps) = (rectTransform.Width, Math.Max(1, Game.instance.sessionManager.lapCount));
         (mLapWidth, mSize, mLastPosition, mTotalLaps) = (mTotalWidth / mCircuitLaps, 0, 0, 0);
         mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
@@ -328,11 +343,11 @@ public class UITyreHistoryStrategy : UIElement
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;
-            Draw(i, stints[i], textColour);
+            Draw(i, stints[i]);
         }
     }
 
-    private void Draw(int index, SessionStints.SessionStintData stint, SkiaSharp.SKColor textColour)
+    private void Draw(int index, SessionStints.SessionStintData stint)
     {
         var end = mTotalLaps + mLaps;
         if (mCircuitLaps > mTotalLaps && mCircuitLaps < end) (mLaps, end) = ((int)mCircuitLaps - mTotalLaps, (int)mCircuitLaps);
@@ -343,7 +358,7 @@ public class UITyreHistoryStrategy : UIElement
         mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition));
         var piece = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
         piece.SetActive(true);
-        piece.Setup(stint, mLastPosition, mSize, mLaps, textColour);
+        piece.Setup(stint, mLastPosition, mSize, mLaps, mTextColour);
     }
 }
 

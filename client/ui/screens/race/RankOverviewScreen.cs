@@ -89,11 +89,17 @@ public class RankOverviewScreen : UIScreen
         if (rank.PointsToNextRank is { } rise) pointsToNext.Say(Texts.PointsToPromotion, rise);
     }
 
+    /// <summary>All of them side by side, where the window is wide enough.</summary>
+    protected override void OnLateFrame()
+    {
+        base.OnLateFrame();
+        var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
+        if (_columns[0].Rect.Width == width) return;
+        foreach (var column in _columns) column.Rect.Width = width;
+    }
+
     private IEnumerator<Wait> MoveScroll()
     {
-        // All of them side by side, where the window is wide enough.
-        var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
-        foreach (var column in _columns) column.Rect.Width = width;
         yield return Wait.EndOfFrame;
         scrollRect.NormalizedPosition = new(Math.Clamp(scrollRectTarget, 0, 1), 1);
     }
