@@ -115,6 +115,24 @@ public class SimulationTests
         void Call(short number) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
     }
 
+    /// <summary>In laps, from the way into the pits at the end of the last but one of three.</summary>
+    [Theory]
+    [InlineData(-.9f, true)]
+    [InlineData(-.05f, true)]
+    [InlineData(.01f, false)]
+    [InlineData(.5f, false)]
+    public void Nobody_is_called_in_for_the_end_of_the_last_lap(float way, bool isCalled)
+    {
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Frames(30);
+        var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
+        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _race.raceManager.sessionManager.circuit.lastPitCall01 + way);
+        Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+        Frames(2);
+        Assert.Equal((1, isCalled), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        if (isCalled) Run(() => car.timer.stops == 1);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

@@ -12,8 +12,9 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less, and when the winner is home, nobody begins another one.</summary>
     public int LapsAfter => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - Lap;
 
-    /// <summary>The car is on the track, and comes past the pits once more.</summary>
-    public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && LapsAfter >= 0;
+    /// <summary>The car is on the track, and comes past the pits once more before its last lap.</summary>
+    public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
+        && SessionStrategy.IsTimeToPit(Lap, race.LapCount, car.LapsBehindLeader);
 
     /// <param name="laps">After the stop.</param>
     public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, race.Progress + (Way + laps) / Math.Max(1, race.LapCount)));

@@ -45,7 +45,7 @@ public static class MatchOrders
         var tyres = (SessionStrategy.TyreOption)order.tyreOption;
         if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
             || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
-        if (car.strategy.IsServedMeanwhile) return new() { orderID = order.orderID };
+        if (car.strategy is { IsServedMeanwhile: true } or { IsStopLeft: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
         var reply = car.strategy.OrderPit(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
         return new()
         {

@@ -22,6 +22,18 @@ public partial class SessionStrategy
     /// <summary>The car has stopped while its player was away: a call that comes now was given before that.</summary>
     public bool IsServedMeanwhile => mVehicle.timer.sessionTime < mServedUntil;
 
+    /// <summary>
+    /// A car that comes in at the end of its last lap is home before the stop counts, if the winner hasn't closed the pits by then. Whoever has
+    /// been lapped drives as many laps less.
+    /// </summary>
+    /// <param name="inLap">At whose end it would come in.</param>
+    public static bool IsTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
+
+    /// <summary>It is on its way in, or comes past the pits in time.</summary>
+    public bool IsStopLeft => IsGoingToPit() || IsTimeToPit(mVehicle.timer.lap + (HasPassedPits ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
+
+    private bool HasPassedPits => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCall01;
+
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
     /// <summary>Says all that the coming stop does, and calls the car in unless it is on its way already.</summary>

@@ -272,8 +272,8 @@ public sealed class ManagedRaceTests
             if (UIManager.instance.currentScreen is not SessionHUD display) return;
             foreach (var car in RaceRun.View.PlayersCars().ToArray())
             {
-                // No lap is left at whose end he could come in.
-                if (car is { IsOut: false, HasFinished: false, LapProgress: > .98f } && car.Lap == RaceRun.View.LapCount - 1)
+                // No lap is left at whose end he could come in: that of the last one counts for nothing.
+                if (car is { IsOut: false, HasFinished: false } && car.Lap + (car.Orders!.HasPassedPits ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
                     late++;
                     Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);

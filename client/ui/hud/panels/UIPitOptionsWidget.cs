@@ -100,8 +100,7 @@ public class UIPitOptionsWidget : UIElement
         lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
         if (tyreWidget.chosen is not { } compound)
         {
-            if (left <= 1) lapsRemainingLabel.Say(Texts.LastLap);
-            else lapsRemainingLabel.Say(Texts.LapsLeft, left);
+            lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
         var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfter, race.PitWall.Advise(car));
@@ -134,8 +133,8 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateForecast()
     {
         if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
-        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. On the last one there is nothing to lose.
-        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 0 && car.LapProgress > own.LastPitCall - LastMoment;
+        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. Before the last one there is no other chance.
+        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 1 && car.LapProgress > own.LastPitCall - LastMoment;
         if ((mNextForecast -= Clock.RealDelta) > 0 && isLastMoment == mIsLastMoment) return;
         (mNextForecast, mIsLastMoment) = (.5f, isLastMoment);
         forecastLabel.Text = SayForecast(race, car, own);
