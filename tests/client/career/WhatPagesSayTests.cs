@@ -291,4 +291,19 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(steps, seen.Distinct().Count());
         Assert.Equal(seen.OrderBy(Math.Abs), seen);
     }
+
+    [Fact]
+    public void Every_set_of_tyres_can_be_read_in_the_results_however_short_it_lasted()
+    {
+        Run.Open(nameof(UIScreenType.PostRaceSessionScreen));
+        var row = Manager.currentScreen!.Node.Below<UITyreHistoryEntry>(alsoInactive: false)[0];
+        foreach (var laps in (int[][])[[5, 5, 1, 1], [3, 3, 3, 2, 1], [1, 1]])
+        {
+            row.strategy.Setup([.. laps.Select((count, i) => new SessionStints.SessionStintData { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })], Theme.Bone);
+            Run.World.Frames(5);
+            var shown = row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false);
+            Assert.Equal(laps, shown.Select(stint => int.Parse(stint.laps.Text)));
+            Assert.All(shown, stint => Assert.True(stint.laps.Node.Rect.Width > 0 && !stint.laps.Truncated));
+        }
+    }
 }

@@ -296,7 +296,10 @@ public class UITyreHistoryEntry : UIElement
 /// <summary>The stints of a car side by side; whoever drove less has a shorter bar.</summary>
 public class UITyreHistoryStrategy : UIElement
 {
-    private const float Shortest = 60, PerLap = 10, Unfinished = 38;
+    private const float Shortest = 60, PerLap = 10;
+
+    /// <summary>A tyre and its laps can just be read.</summary>
+    private const float Narrowest = 38;
 
     public Rect rectTransform = null!;
     public UIGridList compoundGrid;
@@ -336,26 +339,28 @@ public class UITyreHistoryStrategy : UIElement
         (mTotalWidth, mCircuitLaps) = (rectTransform.Width, Math.Max(1, Game.instance.sessionManager.lapCount));
         (mLapWidth, mSize, mLastPosition, mTotalLaps) = (mTotalWidth / mCircuitLaps, 0, 0, 0);
         mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
-        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Shortest, mTotalWidth), mTotalWidth);
+        var left = 1 + stints.Skip(1).Count(stint => stint.changedTyres);
+        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(Shortest, left * Narrowest), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
             // A stop without new tyres goes on with the same stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;
-            Draw(i, stints[i]);
+            Draw(i, stints[i], --left);
         }
     }
 
-    private void Draw(int index, SessionStints.SessionStintData stint)
+    /// <param name="left">So many come after it, and need room.</param>
+    private void Draw(int index, SessionStints.SessionStintData stint, int left)
     {
         var end = mTotalLaps + mLaps;
         if (mCircuitLaps > mTotalLaps && mCircuitLaps < end) (mLaps, end) = ((int)mCircuitLaps - mTotalLaps, (int)mCircuitLaps);
         else if (mCircuitLaps <= end && (end != (int)mCircuitLaps || mLaps < 1)) return;
         mTotalLaps = end;
         mLastPosition += mSize;
-        mSize = mLaps < 1 && end < mCircuitLaps ? Unfinished : Math.Max(mLaps * PerLap + Shortest, mLaps / mVehicleLaps * mWidth);
-        mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition));
+        mSize = mLaps < 1 && end < mCircuitLaps ? Narrowest : Math.Max(mLaps * PerLap + Shortest, mLaps / mVehicleLaps * mWidth);
+        mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition - left * Narrowest));
         var piece = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
         piece.SetActive(true);
         piece.Setup(stint, mLastPosition, mSize, mLaps, mTextColour);
