@@ -25,6 +25,9 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     /// <summary>A server that has been silent for so long is gone, and its races with it.</summary>
     private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
 
+    /// <summary>One that slept, or had no way to the storage, finds its letters again: friends still use its rooms' codes.</summary>
+    private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
+
     /// <summary>Whoever was here so short a time ago may join a race. Sessions are noted every few minutes only.</summary>
     private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
 
@@ -57,7 +60,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var isNew = !servers.Exists(known => known.Key == own);
         foreach (var (key, known) in servers.Where(known => known.Key != own))
             // An address has room for one: whoever was there before is gone.
-            if (isNew && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > 4 * Lease)
+            if (isNew && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // The storage is back. Whoever was there before it went has as long as ever to say so.
             else if (living.Contains(known) && Silence(known, now) > Lease)

@@ -157,6 +157,30 @@ public sealed class SeveralServersTests : IDisposable
         Assert.Empty(_notes);
     }
 
+    [Fact]
+    public void A_room_is_found_by_its_code_also_after_its_server_could_not_report_for_minutes()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var (friend, home) = (new Person("device-friend"), _machines[0]);
+        friend.LogIn(_machines[1].Backend);
+        var code = CodeOf(home);
+        for (var seconds = 0; seconds < 180; seconds += 6)
+        {
+            Pass(6);
+            foreach (var machine in _machines[1..]) machine.Matches.Step(6);
+        }
+        Assert.Null(CodeOf(home));
+        home.Matches.Step(6);
+        Assert.Equal(code, CodeOf(home));
+
+        string? CodeOf(Machine machine)
+        {
+            var data = friend.Ask(_machines[1].Backend, new GetTitleDataRequest()).Data.Single(entry => entry.Key.Contains("GroupsServerData")).Value;
+            return Array.Find(Json.Read<PWFCodeResolverData>(data).data, entry => entry.ipv4Address == machine.Matches.Address.ToString())?.code;
+        }
+    }
+
     public void Dispose()
     {
         _guests.ForEach(guest => guest.Dispose());
