@@ -35,11 +35,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
     private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
 
-    /// <summary>
-    /// Those of this process, and when they last wanted to report. Whether that reached the storage or not, nobody knows better that
-    /// they live.
-    /// </summary>
-    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
+    /// <summary>Those of this process live until they close, whether they could say so or the machine has just woken.</summary>
+    private readonly ConcurrentDictionary<string, MatchServerReport> _here = [];
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
@@ -47,7 +44,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report)
     {
-        _here[report.Instance] = (report, server.Clock.Ran);
+        _here[report.Instance] = report;
         return server.Storage.Transaction(session => Note(session, report));
     }
 
@@ -55,8 +52,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     {
         var (servers, living, now) = LookAround(session);
         var own = ServerPrefix + report.Instance;
-        // Only the game itself asks for the server inside it, and that knows that it lives: nothing new, nothing to write.
-        if (report.Host != null && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
+        // A career file is open in this process only, which knows that the server lives: nothing new, nothing to write.
+        if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
         var isNew = !servers.Exists(known => known.Key == own);
         foreach (var (key, known) in servers.Where(known => known.Key != own))
             // An address has room for one: whoever was there before is gone.
@@ -99,20 +96,17 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     /// <summary>
     /// All servers, and those that live. When nobody at all has been heard for a lease, it was the storage that was away, and those live
-    /// who did when it went; but of its own servers this process knows when they fell silent.
+    /// who did when it went.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
     {
         var time = session.Time();
         var (servers, now) = (Servers(session), time());
         var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease && !HasGone(known.Report.Instance))], now);
+        return (servers, [.. servers.Select(known => known.Server).Where(known => _here.ContainsKey(known.Report.Instance) || Silence(known, from) <= Lease)], now);
     }
 
-    /// <summary>While the machine sleeps, its servers do too.</summary>
-    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && server.Clock.Ran - own.At > Lease;
-
-    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Where(own => !HasGone(own.Key)).Select(own => own.Value.Report)
+    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>Remote configuration names the server that has the player's match, or else one for the race that he wants.</summary>
