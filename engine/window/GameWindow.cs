@@ -148,6 +148,16 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
 
     private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
+    /// <summary>
+    /// The library keeps a window that fills the screen above all others, also above the one that somebody turns to. Where the desktop's
+    /// bar would cover it, it stays there while it is in front; Windows takes its bar away by itself.
+    /// </summary>
+    private static void StandAbove(bool isInFront)
+    {
+        if (isInFront && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
+    }
+
     /// <summary>What <see cref="Restore"/> wants to know; none before the first picture.</summary>
     public Place? Left => _place;
 
@@ -277,6 +287,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var (minimised, isInFront) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
         _world.Pause(minimised);
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        if (FillsScreen) StandAbove(isInFront);
 
         // The window may have been moved to another display. Behind other work the machine is needed for that.
         if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MostBehind : MostFrames);
