@@ -34,7 +34,7 @@ public static class DeviceLanguages
     public static DeviceLanguage Read(Func<string, string?> setting)
     {
         var locale = Settings.Select(setting).FirstOrDefault(value => !string.IsNullOrEmpty(value));
-        locale ??= CultureInfo.InstalledUICulture.Name;
+        locale ??= CultureInfo.CurrentUICulture.Name;
 
         if (locale.StartsWith("zh_TW", StringComparison.Ordinal) || locale.StartsWith("zh_HK", StringComparison.Ordinal))
             return DeviceLanguage.ChineseTraditional;
