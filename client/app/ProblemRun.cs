@@ -57,6 +57,7 @@ public sealed class ProblemRun : IDisposable
         {
             using var run = new ProblemRun(problem);
             using var window = GameWindow.Open(run.World, "Undercut");
+            window.Restore(null);
             window.Run();
         }
         catch (NoDisplayException)
