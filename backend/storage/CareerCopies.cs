@@ -178,7 +178,7 @@ public sealed class CareerCopies : IDisposable
         try
         {
             using var copy = Open(file);
-            return SqliteStorage.IsSound(copy) && Rows(copy, "SELECT 1 FROM players LIMIT 1").Count == 1;
+            return SqliteStorage.IsSound(copy) && Rows(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
         }
         catch (SqliteException)
         {

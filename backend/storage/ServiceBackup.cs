@@ -36,7 +36,7 @@ public static class ServiceBackup
         }
         catch (SqliteException error)
         {
-            throw new StorageException($"The careers can't be copied: {error.Message}", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException("The careers can't be copied.", BackendErrorCode.StorageDamaged, error);
         }
         finally
         {
@@ -67,7 +67,7 @@ public static class ServiceBackup
         }
         catch (InvalidDataException error)
         {
-            throw new StorageException($"{file} is no whole backup: {error.Message.TrimEnd('.')}.", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException($"{file} is no whole backup.", BackendErrorCode.StorageDamaged, error);
         }
         finally
         {
