@@ -206,7 +206,15 @@ public class NewWeatherForecastWidget : UIElement
     {
         if (mHasOpened || RaceDisplay.IsTutorial) return;
         for (var lap = race.Lap; lap < Math.Min(race.Lap + WeatherGraph.LapsAhead, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
-        if (mHasOpened) Show(true);
+        if (mHasOpened) Open(race);
+    }
+
+    /// <summary>What it told last was true at the start.</summary>
+    private void Open(IRaceView race)
+    {
+        mHasOpened = true;
+        SetRecommendedTyre(race);
+        Show(true);
     }
 
     /// <summary>Each frame, open or not.</summary>
@@ -267,9 +275,7 @@ public class NewWeatherForecastWidget : UIElement
             wrong |= isWrong;
         }
         waterWarning.SetActive(wrong);
-        if (!wrong || mHasOpened) return;
-        mHasOpened = true;
-        Show(true);
+        if (wrong && !mHasOpened) Open(RaceDisplay.Race!);
     }
 
     /// <summary>The pit wall wants another tread, and it can be felt already.</summary>
