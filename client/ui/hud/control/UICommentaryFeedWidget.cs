@@ -3,7 +3,7 @@ public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
-    private const float displayDuration = 3;
+    private const float displayDuration = 3, Fades = .3f;
 
     /// <summary>For lines with a look of their own.</summary>
     public DataContainer[] dataContainer = [];
@@ -79,7 +79,7 @@ public class UICommentaryFeedWidget : UIElement
         genericContainer.SetActive(!isMarked);
         Write(genericContainer, genericTextLabel, text);
         mSign.Name = SignOf(source);
-        mDisplayTimer = displayDuration;
+        (mDisplayTimer, Node.Rect.Fade) = (displayDuration, 1);
         UIGame.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
@@ -110,8 +110,11 @@ public class UICommentaryFeedWidget : UIElement
         _ => "info",
     };
 
+    /// <summary>The next line on the same car is due just when this one has had its time: cut off, it would be gone for a frame.</summary>
     public void OnUpdate()
     {
-        if (Node.ActiveSelf && (mDisplayTimer -= RaceDisplay.Passed) < 0) SetActive(false);
+        if (!Node.ActiveSelf) return;
+        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.Passed) / Fades, 0, 1);
+        if (Node.Rect.Fade == 0) SetActive(false);
     }
 }
