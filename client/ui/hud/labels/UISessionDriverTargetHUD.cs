@@ -81,7 +81,7 @@ public class UISessionDriverTargetHUD : UIElement
         var (ahead, behind) = (Neighbour(place - 1), Neighbour(place + 1));
         var nearer = ahead == null || behind != null && followed!.GapToAhead > followed.GapToBehind ? behind : ahead;
         var isRead = Clock.Time - mOnlinePlayerHighlightTimer > HighlightSeconds;
-        if (nearer != onlineDriverInfo.vehicle && (isRead || followed != mFollowed || onlineDriverInfo.vehicle is null or { IsOut: true }))
+        if (nearer != onlineDriverInfo.vehicle && (isRead || followed != mFollowed || onlineDriverInfo.vehicle is null or { IsOut: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
             (mOnlinePlayerHighlightTimer, mFollowed) = (Clock.Time, followed);
             onlineDriverInfo.Show(nearer);
@@ -109,9 +109,13 @@ public class UISessionDriverTargetHUD : UIElement
         if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
+            var named = Array.ConvertAll(mNames, static name => name.isShowing ? name.vehicle : null);
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
+            // Who leads now, or is nearest, had his name before.
+            for (var i = 0; i < mNames.Length; i++)
+                if (mNames[i].vehicle is { } car && car != named[i] && named.Contains(car)) mNames[i].Appear();
             for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
             attackModeZone.SetActive(race.AttackZone != null, race.AttackZone ?? default);
         }
@@ -162,6 +166,9 @@ public abstract class UISessionInfoAvoidance : UIElement
         SetActive(false);
         mShown = 0;
     }
+
+    /// <summary>At once, where it would fade in.</summary>
+    public void Appear() => Alpha = mShown = 1;
 
     private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - mDefaultAnchorPosition + offset, Width, Height);
 
