@@ -130,6 +130,9 @@ public sealed class PathController
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
+    /// <summary>How much of its lap a car has driven. The news of its first one can come while it is still seen before the line.</summary>
+    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLapOnFarSide != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+
     /// <summary>Metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
 

@@ -94,7 +94,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int Position => car.standingsPosition;
         public int Lap => Data.currentLap;
         /// <summary>The grid lies behind the line, and the way there belongs to no lap.</summary>
-        public float LapProgress => Data.hasCrossedStartLine || Data.currentLap > 0 ? car.pathController.GetDistanceAlongTrackPath01() : 0;
+        public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 Place => car.position;
         public float Speed => car.speed;
         public float GapToLeader => Math.Abs(car.timer.gapToLeader);
