@@ -138,6 +138,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void Follow()
         {
+            // The camera would leap there and back.
+            if (Game.instance.sessionManager.view.WinnerToSee() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
 

@@ -21,6 +21,10 @@ public static class RaceDisplay
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 
+    /// <summary>With both own cars home, the winner is what there is to see. One that gave up is home when all before it are.</summary>
+    public static ICarView? WinnerToSee(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
+        && race.Standings is [{ PictureAt: not null } winner, ..] ? winner : null;
+
     /// <summary>One of the first races, in which somebody leads the player by the hand.</summary>
     public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
 

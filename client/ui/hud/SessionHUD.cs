@@ -279,11 +279,9 @@ public class SessionHUD : UIScreen, IGridLights
     /// <summary>0 close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
 
-    /// <summary>With both cars home, the winner is what there is to see. One that gave up is home when all before it are.</summary>
     private static void SetTargetToWinnerVehicle(IRaceView race)
     {
-        if (race.Flag != RaceFlag.Chequered || !race.PlayersCars().All(static car => car.HasFinished)) return;
-        if (race.Standings is not [var winner, ..] || winner.IsFollowed || winner.PictureAt == null) return;
+        if (race.WinnerToSee() is not { IsFollowed: false } winner) return;
         winner.Follow();
         UIGame.Current.PlaySound("cameraTransition");
     }
