@@ -57,6 +57,8 @@ public sealed class UITopBarPreRace : UITopBar
         if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
+        Node.Rect.Rebuild();
+        OnLateFrame();
     }
 
     private void SetupTrack(RaceHead race)
