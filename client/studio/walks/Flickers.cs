@@ -69,7 +69,7 @@ public sealed class Flickers
         if (_world.IsPictureHeld) return;
         var order = new HashCode();
         order.Add(RaceDisplay.Race?.Flag);
-        foreach (var car in RaceDisplay.Race?.Standings ?? []) order.Add(car.Number);
+        foreach (var car in RaceDisplay.Race?.Standings ?? []) order.Add((car.Number, car.IsPlayers && car.Orders!.HasPassedPits));
         _isNewOrder = _order != (_order = order.ToHashCode());
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
@@ -125,7 +125,7 @@ public sealed class Flickers
         }
         if (part.Changes++ == 0) part.Before = part.Now;
         else (part.Passing, part.Passed) = (part.Now, part.Frames);
-        // Cars that fight for a place may change it with every news, and a flag ends much at once.
+        // Cars that fight for a place may change it with every news, and a flag or the last way into the pits ends much at once.
         if (part.Changes > 1 && _isNewOrder || now == null && part.Fades) part.Changes = 3;
         (part.Now, part.Frames) = (now, 1);
     }
