@@ -288,7 +288,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
-        var gap = RaceDisplay.Race is { Lap: > 0 } race ? RaceDisplay.Gap(race, car) : "";
+        // Who comes over the line for the first time is measured a moment later.
+        var gap = RaceDisplay.Race is { Lap: > 0 } race && (car.Position == 1 || RaceDisplay.GapToLeader(race, car) > 0) ? RaceDisplay.Gap(race, car) : "";
         if (car.Position == mPosition && gap == gapLabel.Text) return;
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
