@@ -66,7 +66,8 @@ public sealed class UIBackground : UIElement
             case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
         }
         standardAspectBackground.SetActive(false);
-        _veil.Node.SetActive(inType == Type.Scene);
+        // In a race no title stands over it.
+        _veil.Node.SetActive(!frontEnd.ActiveSelf && inType != Type.Race);
     }
 
     public void ClearBackground()
