@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public sealed class ScrollView : PointerTarget
 {
-    private Vector2 _velocity, _wheel;
+    private Vector2 _velocity, _wheel, _view;
     private Node? _content;
     private bool _dragging;
     private Vector2 _told = new(float.NaN);
@@ -129,13 +129,7 @@ public sealed class ScrollView : PointerTarget
     public void Show(Node node, float margin = 16)
     {
         Content.Rect.Rebuild();
-        float x = 0, y = 0;
-        for (var at = node; at != null && at != Content; at = at.Parent)
-        {
-            var place = at.Rect.PlaceInParent;
-            x += place.Left;
-            y += place.Top;
-        }
+        var (x, y) = PlaceOf(node);
         var size = node.Rect.Size;
         var view = Node.Rect.Size;
         var to = Offset;
@@ -143,6 +137,33 @@ public sealed class ScrollView : PointerTarget
         to.Y = Math.Clamp(to.Y, y + size.Y + margin - view.Y, Math.Max(y - margin, y + size.Y + margin - view.Y));
         StopMovement();
         Offset = Vector2.Clamp(to, default, Range);
+    }
+
+    /// <summary>Its upper left corner in the content.</summary>
+    private (float X, float Y) PlaceOf(Node node)
+    {
+        float x = 0, y = 0;
+        for (var at = node; at != null && at != Content; at = at.Parent)
+        {
+            var place = at.Rect.PlaceInParent;
+            x += place.Left;
+            y += place.Top;
+        }
+        return (x, y);
+    }
+
+    /// <summary>In a window of another size, what was chosen in sight stays in sight.</summary>
+    private void FollowSize()
+    {
+        var (before, now) = (_view, Node.Rect.Size);
+        _view = now;
+        if ((now.X < before.X || now.Y < before.Y) && Content.Below<Toggle>(alsoInactive: false).Find(toggle => toggle.On && WasSeen(toggle.Node)) is { } chosen) Show(chosen.Node);
+
+        bool WasSeen(Node node)
+        {
+            var middle = new Vector2(PlaceOf(node).X, PlaceOf(node).Y) + node.Rect.Size / 2 - Offset;
+            return middle.X >= 0 && middle.Y >= 0 && middle.X < before.X && middle.Y < before.Y;
+        }
     }
 
     protected internal override void OnDragStart(PointerEvent pointer)
@@ -205,6 +226,7 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnLateFrame()
     {
         if (_content == null) return;
+        if (_view != Node.Rect.Size) FollowSize();
         var seconds = Math.Max(Clock.RealDelta, 1e-4f);
         var range = Range;
         var at = Offset;

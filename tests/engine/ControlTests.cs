@@ -146,6 +146,22 @@ public class ControlTests : IDisposable
         Assert.Equal(0, view.NormalizedPosition.Y, 0.001f);
     }
 
+    /// <summary>What the player had scrolled away from stays away.</summary>
+    [Theory]
+    [InlineData(0, 200)]
+    [InlineData(500, 500)]
+    public void What_was_chosen_in_sight_stays_there_when_the_list_becomes_lower(float offset, float after)
+    {
+        var view = Place<ScrollView>(Screen(), 0, 0, 300, 400);
+        view.Content.Rect.Height = 1000;
+        Place<Toggle>(view.Content, 0, 334, 300, 50).On = true;
+        view.Offset = new(0, offset);
+        _world.Frame();
+        view.Node.Rect.Height = 200;
+        _world.Frame();
+        Assert.Equal(after, view.Offset.Y, 1f);
+    }
+
     [Fact]
     public void The_pointer_counts_as_over_the_interface_until_it_is_lifted()
     {
