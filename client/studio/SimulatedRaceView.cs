@@ -134,7 +134,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool HasAttackMode { get; init; }
         public bool HasFanBoost { get; init; }
-        public int GatesToAttackZone => 0;
+        public int? GatesToAttackZone => 0;
         public int Rating => 72;
         public IReadOnlyList<TraitView> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;

@@ -256,8 +256,8 @@ public interface ICarOrders
     /// <summary>Once in a race.</summary>
     bool HasFanBoost { get; }
 
-    /// <summary>Gates between the car and the end of the zone where attack mode is armed.</summary>
-    int GatesToAttackZone { get; }
+    /// <summary>Gates between the car and the end of the zone where attack mode is armed; none when it comes past no other one.</summary>
+    int? GatesToAttackZone { get; }
 
     /// <summary>Below this condition the car suffers in an engine mode.</summary>
     float GetRedZone(EngineMode mode);

@@ -201,13 +201,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool HasAttackMode => HasFanBoost || Has(RaceTraitShared.TraitBonus.ATTACK_MODE);
         public bool HasFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
-        public int GatesToAttackZone
+        public int? GatesToAttackZone
         {
             get
             {
-                if (Game.instance.sessionManager.circuit?.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return 0;
-                var gate = car.pathController.GetPreviousGate()?.id ?? 0;
-                return zone.endGateID >= gate ? zone.endGateID - gate : zone.endGateID + track.gates.Count - gate;
+                if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
+                var way = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
+                // The next gate has to lie within it.
+                return way > 1 ? way : Lap + 1 < session.lapCount - LapsBehindLeader ? way + track.gates.Count : null;
             }
         }
 

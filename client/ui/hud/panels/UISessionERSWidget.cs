@@ -198,6 +198,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static bool CanBeCheered(ICarView car) => car is { Orders.HasFanBoost: true, FanBoost: FanBoostController.Mode.Available } && RaceDisplay.Race is { Lap: >= FanBoostController.FirstLap };
 
+    private static bool CanFetchBoost(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
+
     /// <summary>There were only boosts, and each has its end.</summary>
     private static bool IsUsedUp(ICarView car, ICarOrders own) => own.EnergyModes.Count == 0
         && car.AttackMode == AttackModeController.Mode.Depleted && (!own.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
@@ -205,7 +207,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
-        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled || CanBeCheered(car));
+        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || CanFetchBoost(car) || CanBeCheered(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         foreach (var toggle in modeToggles) toggle.Interactable = interactable;
@@ -235,7 +237,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             ShowCharge(car);
         }
         attackModeButton.SetActive(own.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
-        attackModeButton.Interactable = car.AttackMode == AttackModeController.Mode.Disabled;
+        attackModeButton.Interactable = CanFetchBoost(car);
         fanBoostButton.SetActive(own.HasFanBoost && car.FanBoost != FanBoostController.Mode.Used);
         fanBoostButton.Interactable = CanBeCheered(car);
     }
@@ -382,7 +384,7 @@ public class UISessionAttackModeWidget : UIElement
     /// <summary>Fills up on the way to the zone; behind it the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
-        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp(car.Orders!.GatesToAttackZone / (float)mGateDistanceWhenArmed, 0, 1);
+        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZone ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
         vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
     }
 }
