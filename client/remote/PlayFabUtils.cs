@@ -35,6 +35,9 @@ public static class PlayFabUtils
 
         /// <summary>Sent by this game and not answered yet.</summary>
         public int Open;
+
+        /// <summary>Nothing can be pressed until so many are done.</summary>
+        public int Awaited;
     }
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
@@ -186,7 +189,7 @@ public static class PlayFabUtils
     public static void ClearQueuedRequests()
     {
         State.Game++;
-        State.Open = 0;
+        State.Open = State.Awaited = 0;
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();

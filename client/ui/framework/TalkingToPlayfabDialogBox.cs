@@ -1,4 +1,4 @@
-/// <summary>Holds everything still while the backend is being asked. One hide closes it, however many calls are open.</summary>
+/// <summary>Holds everything still while the backend is being asked. One hide closes it, unless somebody has said that he still waits.</summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui)
@@ -29,6 +29,20 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
 
     public static void HideModal()
     {
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        if (UIManager.InstanceExists && Services.Current.BackendCalls.Awaited == 0) UIManager.instance.dialogBoxManager?.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+    }
+
+    /// <summary>Stays until as many are done: behind a lost line the answer that comes first is often another one's.</summary>
+    public static void Await()
+    {
+        Services.Current.BackendCalls.Awaited++;
+        ShowModal();
+    }
+
+    public static void Done()
+    {
+        var calls = Services.Current.BackendCalls;
+        calls.Awaited = Math.Max(0, calls.Awaited - 1);
+        HideModal();
     }
 }

@@ -65,11 +65,10 @@ public sealed partial class UIManager
         }
 
         mIsChangingScreen = true;
-        var waiting = dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.Await();
         StartScreenLoading(true, () =>
         {
-            waiting?.Hide();
+            TalkingToPlayfabDialogBox.Done();
             Go();
         }, inScreenType);
 

@@ -76,6 +76,19 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_waits_for_an_answer_is_not_let_go_by_that_of_another_question()
+    {
+        var waiting = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
+        Line.Break(Line.Trouble.Late, 2);
+        BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, waits: true);
+        TalkingToPlayfabDialogBox.ShowModal();
+        TalkingToPlayfabDialogBox.HideModal();
+        Assert.True(waiting.IsActive());
+        Line.Mend();
+        Assert.True(Until(() => !waiting.IsActive()));
+    }
+
+    [Fact]
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
         Go(UIScreenType.ScoutingScreen);
