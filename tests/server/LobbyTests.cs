@@ -185,6 +185,23 @@ public sealed class LobbyTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_buys_a_membership_in_his_room_may_race_alone_there()
+    {
+        var host = Open("host");
+        Start();
+        Assert.Equal(GroupState.Lobby, host.Room.state);
+        _backend.Change(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
+        Start();
+        Assert.Equal(GroupState.Queue, host.Room.state);
+
+        void Start()
+        {
+            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
+            Pass(1);
+        }
+    }
+
+    [Fact]
     public void A_race_is_over_at_the_flag_however_long_its_result_waits()
     {
         var (host, guest) = (Open("host"), Enter("guest"));

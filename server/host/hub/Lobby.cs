@@ -10,7 +10,7 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
     private const double ReturnsWithin = 90;
 
     public string Player => player;
-    public LobbyPass Pass => pass;
+    public LobbyPass Pass = pass;
 
     /// <summary>When he last asked how things stand in the room.</summary>
     public double Heard = now;

@@ -320,18 +320,35 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     // ---- The race ----
 
-    private void Start(PlayerSession host, long id)
+    /// <param name="isSure">What the host may do has just been asked for.</param>
+    private void Start(PlayerSession host, long id, bool isSure = false)
     {
+        if (_asking.Contains(host.PlayerId)) return;    // the answer is on its way
         if (HostedLobby(host, id) is { State: GroupState.Lobby } lobby)
         {
             var status = lobby.Members.ConvertAll(StatusOf);
             LobbyMember[] starters = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
-            if (!status.Contains(GroupSlotStatus.PlayerReserved) && starters.Skip(1).All(member => member.IsReady) && MayStart(starters))
-                (lobby.State, lobby.Start, lobby.Starters) = (GroupState.Queue, server.Now + Countdown, starters);
+            if (!status.Contains(GroupSlotStatus.PlayerReserved) && starters.Skip(1).All(member => member.IsReady))
+            {
+                if (MayStart(starters)) (lobby.State, lobby.Start, lobby.Starters) = (GroupState.Queue, server.Now + Countdown, starters);
+                else if (!isSure)
+                {
+                    AskAgain(host, lobby);
+                    return;
+                }
+            }
             lobby.HasNews = true;
         }
         Answer(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
     }
+
+    /// <summary>Whoever has bought a membership since he came in may race alone, too.</summary>
+    private void AskAgain(PlayerSession host, Lobby lobby) => Enter(host, lobby.Code, (pass, _) =>
+    {
+        if (lobby.Find(host.PlayerId) is not { } member) Forget(host.PlayerId, lobby.Code);
+        else if (pass != null) member.Pass = pass;
+        Start(host, lobby.Id, isSure: true);
+    });
 
     private static bool MayStart(LobbyMember[] starters) => starters.Length >= FewestStarters || starters is [{ Pass.MayRaceAlone: true }];
 
