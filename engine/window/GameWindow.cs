@@ -35,6 +35,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private volatile bool _asked;
     private bool _isDown;
     private (int X, int Y) _pointer = (-1, -1);
+    private readonly List<Key> _tapped = [];
 
     /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
     public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
@@ -348,17 +349,19 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
         {
             if (key == KeyboardKey.F11) TurnFillingScreen();
-            // Up again within the picture: its state tells nothing.
             var own = Array.Find(Keys, known => known.Raylib == key).Own;
-            if (own == Key.None || Raylib.IsKeyDown(key) || Raylib.IsKeyReleased(key)) continue;
+            if (own == Key.None) continue;
             _world.PressKey(own);
-            _world.ReleaseKey(own);
+            // Up again within the picture: its state won't tell.
+            if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
         }
         foreach (var (key, own) in Keys)
         {
-            if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
+            if (Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
             if (Raylib.IsKeyReleased(key)) _world.ReleaseKey(own);
         }
+        foreach (var own in _tapped) _world.ReleaseKey(own);
+        _tapped.Clear();
         for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
             _world.Type(char.ConvertFromUtf32(typed));
         ReadGamepad();

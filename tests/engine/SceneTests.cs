@@ -85,7 +85,7 @@ public class SceneTests
 
     /// <summary>Touchpads and remote desktops press and let go within one picture.</summary>
     [Fact]
-    public void A_window_misses_no_click_however_short()
+    public void A_window_misses_no_click_and_no_key_however_short()
     {
         Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"), "There is no display, or no xdotool to click in it.");
         using var world = new World(new() { Width = 960, Height = 540 });
@@ -120,6 +120,11 @@ public class SceneTests
         Assert.Equal(1, After($"mousemove {At(100, 100)} click 1 mousemove {At(600, 400)}"));
         Input.Focus = button;
         Assert.Equal(1, After("key Return"));
+
+        var field = new Node("Field", button.Node).Add<TextInput>();
+        (Input.Focus, Clipboard.Text) = (field, "Ana");
+        After("key ctrl+v");
+        Assert.Equal("Ana", field.Text);
     }
 
     /// <summary>Displays of 60 and of 30 pictures a second: on the slow one no frame is ever short.</summary>
