@@ -9,6 +9,9 @@ public sealed class RaceMotion
     /// <summary>The limits are made for sixty pictures a second. With thirty cars make room for each other half as often.</summary>
     private const float Allowance = 2;
 
+    /// <summary>In seconds. Before that the cars are introduced, where somebody looks; elsewhere the camera is only being set up.</summary>
+    private const float Opening = 3;
+
     private readonly MotionFault
         _beside = new("cars beside the road", "s", 2), _inEachOther = new("cars in each other on the track", "s", 2.5f), _inEachOtherInPits = new("cars in each other in the pits", "s", 1.5f),
         _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 350),
@@ -52,7 +55,7 @@ public sealed class RaceMotion
                 if (CarMotion.Overlap(_seen[i], _seen[k]) is > 0.02f and var deep)
                     (_seen[i].IsInPits && _seen[k].IsInPits ? _inEachOtherInPits : _inEachOther).Add(seconds, deep, "m", $"{Where(_seen[i])}, and {Name(_seen[k])}");
         _camera ??= new(session.circuit!);
-        if (_camera.Look(seconds, _time)) Judge(_camera, seconds);
+        if (_camera.Look(seconds, _time) && _time > Opening) Judge(_camera, seconds);
     }
 
     /// <summary>Behind some dialogs the race stands still, others leave no room for it, and whoever leaves it sees it stop.</summary>

@@ -56,7 +56,7 @@ public sealed class RaceWalk : Walk
     /// <summary>The race runs on the match server, where no film can wave flags.</summary>
     private static bool IsAmongOthers => Game.instance.sessionManager.raceOrders == null;
 
-    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && !IsAmongOthers;
+    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && !IsAmongOthers && !RaceDisplay.IsScripted;
 
     private static GameModes Choose(Random dice)
     {

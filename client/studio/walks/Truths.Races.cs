@@ -7,7 +7,10 @@ public static partial class Truths
 
     /// <summary>What is wrong for a moment only is on its way.</summary>
     private static Func<Watch, string?> InRace(RaceTruth broken) => watch =>
-        watch.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race ? broken(hud, race, watch.Race) : null);
+        watch.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided ? broken(hud, race, watch.Race) : null);
+
+    /// <summary>A newcomer's lessons give orders, too, and hold the race while he answers.</summary>
+    private static bool IsGuided => RaceDisplay.IsScripted || Game.instance.localSimManager.isTrial;
 
     private static bool IsRacing(ICarView car) => car is { IsOut: false, HasFinished: false };
 
@@ -105,7 +108,7 @@ public static partial class Truths
 
     private static string? Dead(Watch watch)
     {
-        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
+        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsGuided || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
         // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
         var isChosen = control is Slider or Toggle { On: true } || watch.Race.WasAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
