@@ -31,7 +31,7 @@ public sealed class CarMotion(VisualVehicle car)
     /// <summary>Metres by which it is farther from where it would have come than any car can steer, brake or accelerate.</summary>
     public float Leap { get; private set; }
 
-    /// <summary>Metres by which it goes to one side and, at once, back to the other.</summary>
+    /// <summary>Metres by which it goes to one side and, at once, back to the other, without a bend that asks for it.</summary>
     public float Twitch { get; private set; }
 
     /// <summary>Radians a second by which its nose turns and, at once, turns back.</summary>
@@ -44,7 +44,7 @@ public sealed class CarMotion(VisualVehicle car)
     public void Forget() => _pictures = 0;
 
     /// <returns>Whether it can be told how it moves.</returns>
-    public bool Look(float seconds, double time)
+    public bool Look(TrackProfile road, float seconds, double time)
     {
         // Who is knocked out is in his garage at once.
         if (!car.IsSeen || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
@@ -63,14 +63,33 @@ public sealed class CarMotion(VisualVehicle car)
         (At, Nose) = (at, nose);
         var velocity = Way / seconds;
         (Gain, Leap, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
-        Twitch = _sway.Follow(_velocity == default ? 0 : Sideways(velocity) * Math.Max(seconds, Clock.RealDelta), time);
+        var frame = Math.Max(seconds, Clock.RealDelta);
+        var (aside, bend) = (_velocity == default ? 0 : Sideways(velocity, _velocity) * frame, Bend(road, Speed * frame));
+        Twitch = _sway.Follow(aside - Math.Clamp(aside, Math.Min(0, bend), Math.Max(0, bend)), time);
         Wobble = _wobble.Follow(Turn / seconds, time);
         _velocity = velocity;
         return ++_pictures > 3;
     }
 
-    /// <summary>By how much it goes to the side of its last way.</summary>
-    private float Sideways(Vector2 velocity) => (velocity.X * _velocity.Y - velocity.Y * _velocity.X) / _velocity.Length();
+    /// <summary>By how much a way goes to the side of the last one.</summary>
+    private static float Sideways(Vector2 way, Vector2 last) => (way.X * last.Y - way.Y * last.X) / last.Length();
+
+    /// <summary>The same for somebody who follows the racing line, or the way through the pits: in a double bend that swings over at once, too.</summary>
+    private float Bend(TrackProfile road, float way)
+    {
+        road.Distance(At, out var nearest);
+        if (nearest < 0) return 0;
+        var pieces = Math.Max(1, (int)MathF.Round(way / road.Spacing));
+        var (here, share) = (Line(0), way / (pieces * road.Spacing));
+        return Sideways(Line(pieces) - here, here - Line(-pieces)) * share * share;
+
+        Vector2 Line(int ahead)
+        {
+            var i = road.Wrap(nearest + ahead);
+            var (right, _, line, lane) = road.Locate(road.Middle[i], i);
+            return road.Middle[i] + right * (IsInPits ? lane : line);
+        }
+    }
 
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 

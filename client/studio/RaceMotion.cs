@@ -14,7 +14,7 @@ public sealed class RaceMotion
 
     private readonly MotionFault
         _beside = new("cars beside the road", "s", 2), _inEachOther = new("cars in each other on the track", "s", 2.5f), _inEachOtherInPits = new("cars in each other in the pits", "s", 1.5f),
-        _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 350),
+        _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 150),
         _wobbles = new("cars turn to and fro", "times", 450), _uneven = new("cars change their pace at once", "times", 550), _leaps = new("cars leap", "times", 0),
         _whirls = new("camera turns by 100° within a second", "s", 1), _cameraTwitches = new("camera turns to and fro", "times", 6), _jerks = new("camera turns by 3° at once", "times", 3),
         _jumps = new("camera jumps", "times", 0), _loses = new("the followed car is out of the picture", "s", 0.5f), _hidden = new("the followed car is behind a wall", "s", 1);
@@ -45,7 +45,7 @@ public sealed class RaceMotion
         if (_cars.Count == 0) _cars.AddRange(session.standings.Select(vehicle => new CarMotion(vehicle.visualVehicle!)));
         _seen.Clear();
         foreach (var car in _cars)
-            if (car.Look(seconds, _time)) _seen.Add(car);
+            if (car.Look(session.circuit!.road!, seconds, _time)) _seen.Add(car);
         // A match covers its picture while cars are put right.
         if (MultiplayerGame.instance.cut.Cover >= 1) return;
         foreach (var car in _seen) Judge(car, seconds, isGuess);
