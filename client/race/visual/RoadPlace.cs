@@ -39,7 +39,7 @@ public sealed class RoadPlace
     /// <returns>Where it is shown.</returns>
     public Vector3 Follow(Vector3 place, PathType path, TrackProfile track)
     {
-        const float gently = 0.25f, near = 30;
+        const float gently = 0.7f, gentlyInPits = 0.25f, near = 30;
         var passed = Clock.SmoothDelta;
         if (place == mPlaced || passed <= 0) return place;
         var isPut = mPlaced is not { } last || Vector3.DistanceSquared(place, last) > near * near;
@@ -58,7 +58,7 @@ public sealed class RoadPlace
         };
         var (beside, wanted) = (Beside(fromMiddle, was), isOnTrack ? Beside(Narrow(now), guide) : Math.Clamp(now - guide, -laneside, laneside));
         if (path != mPath) mSwing = (Beside(fromMiddle + across * passed, guide) - beside) / passed;
-        beside = SimMathf.SmoothDamp(beside, wanted, ref mSwing, gently, float.MaxValue, passed);
+        beside = SimMathf.SmoothDamp(beside, wanted, ref mSwing, isOnTrack ? gently : gentlyInPits, float.MaxValue, passed);
         var shown = isOnTrack ? edge * (guide + beside * edge) / (edge + guide * beside) : guide + beside;
         (across, fromMiddle, mPath, mGuides) = ((shown - fromMiddle) / passed, shown, path, (line, lane, now));
         place += new Vector3(right.X, 0, right.Y) * (shown - now);
