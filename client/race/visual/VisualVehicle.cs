@@ -22,7 +22,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mAsideSpeed, mBackSpeed, mWay, mDrift, mHeading;
+    private float mAsideSpeed, mBackSpeed, mWay, mDrift, mHeading, mLean;
     private int mVehicleID;
     private Compound? mCompound;
 
@@ -186,10 +186,11 @@ public sealed class VisualVehicle : Component
         var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
         // On its last metres to where it stops it straightens up.
         var lean = mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0;
-        var turn = MathF.IEEERemainder(heading + lean - mHeading, MathF.Tau);
+        mLean += (lean - mLean) * pace;
+        var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
         // On the grid it is put in its place, and hardly moves there.
         var isPut = mWay > 30 || shownSpeed < creeps && MathF.Abs(turn) > askew && !vehicle.pathController.IsOnPitlanePath();
-        mHeading += isPut ? turn : Math.Clamp(turn * pace, -mWay / tightest, mWay / tightest);
+        mHeading += isPut ? turn : Math.Clamp(turn, -mWay / tightest, mWay / tightest);
         if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
