@@ -17,7 +17,7 @@ public sealed class AvoidanceCollider
     /// <summary>From the middle of the pit lane, as far as the people at its wall and before the boxes leave room.</summary>
     private const float towardsWall = 1.1f, towardsBoxes = 1.3f;
     private const float fastest = 27, slowest = 0.3f, steepest = 0.4f, comesBack = 0.94f;
-    private const int rounds = 6, roundsWhenSlow = 2;
+    private const int rounds = 6;
 
     public float radius { get; private set; } = mDefaultAvoidanceColliderRadius;
 
@@ -34,8 +34,7 @@ public sealed class AvoidanceCollider
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
         for (var i = 0; i < cars.Count; i++) aside[i] = KeepOnRoad(cars[i], cars[i].wantedAside * comesBack);
-        var often = App.IsActive() && App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
-        for (var round = 0; round < often; round++)
+        for (var round = 0; round < rounds; round++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i], cars[k], ref aside[i], ref aside[k]);
         for (var i = 0; i < cars.Count; i++)
