@@ -168,10 +168,12 @@ public sealed class VisualVehicle : Component
 
     public void MoveAside(float wanted, float wantedBack)
     {
-        const float fallsIn = 0.2f;
+        const float fallsIn = 0.2f, quick = 60;
         var before = aside;
         wantedAside = wanted;
-        aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, Clock.SmoothDelta);
+        // In a jam it gets there only as it rolls.
+        var passed = Clock.SmoothDelta * (along == null ? 1 : Math.Min(1, shownSpeed / quick));
+        aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, passed);
         if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
         Steer(aside - before + mDrift);
         mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
