@@ -102,11 +102,8 @@ public sealed class PitNotes
             Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
     }
 
-    /// <summary>In a window of another size all stands elsewhere.</summary>
-    public void Measure()
-    {
-        if (Open is var (console, panel, _)) Open = (console, panel, panel.Node.Rect.ScreenPosition);
-    }
+    /// <summary>In a window of another size all stands elsewhere, once the race goes on.</summary>
+    public void Measure() => Open = null;
 
     public void Forget()
     {

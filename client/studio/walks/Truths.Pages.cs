@@ -52,9 +52,9 @@ public static partial class Truths
     /// <returns>Finds out afterwards what he can't press any more. Lists may have room for less, but never without what was chosen.</returns>
     public static Func<string?> Within(World world)
     {
-        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page } ui) return static () => null;
-        var (dialogs, open) = (Dialogs.ToArray(), Sight.Controls(world));
-        return () => UIManager.instance == ui && ui.currentScreen == page && Dialogs.SequenceEqual(dialogs)
+        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
+        var (before, open) = (dialogs.openDialogs.ToArray(), Sight.Controls(world));
+        return () => UIManager.instance == ui && ui.dialogBoxManager == dialogs && ui.currentScreen == page && dialogs.openDialogs.SequenceEqual(before)
             && open.Find(control => control.IsAlive() && control is { Reacts: true, Node.Active: true } && Sight.IsSeen(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)) is { } lost
             ? $"What can be pressed can be pressed in a window of any size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Career;
 using Engine;
 
@@ -45,6 +46,32 @@ public class PageTests : InterfaceTest
             Services.Current.Clock.Move(TimeSpan.FromDays(-8));
         }
         Assert.Equal("", string.Join('\n', faults));
+    }
+
+    [Fact]
+    public void A_page_keeps_up_with_its_window()
+    {
+        var faults = new List<string>();
+        foreach (var page in UIScenes.Pages)
+        {
+            Run.World.Resize(1280, 720);
+            Run.Open($"{page}");
+            Run.World.Resize(2560, 1080);
+            var changed = Places();
+            Run.Open($"{page}");
+            var opened = Places();
+            if (changed.Find(place => opened.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } moved)
+                faults.Add($"{moved} {opened.Find(other => other.Path == moved.Path)}");
+        }
+        Assert.Equal("", string.Join('\n', faults));
+
+        List<(string Path, string Text, Vector2 At)> Places()
+        {
+            Seconds(2);
+            // What stands beside a clock moves with its digits.
+            return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
+                .Select(label => (Sight.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
+        }
     }
 
     public static TheoryData<string> GalleryPages => [.. Gallery.Names];
