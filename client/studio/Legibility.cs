@@ -8,33 +8,49 @@ public sealed class Legibility
     /// <summary>Large letters need that much.</summary>
     private const float LeastContrast = 3;
 
-    /// <summary>The scene behind an interface shows clouds and white lines, or the night.</summary>
-    private static readonly SKColor[] Scenery = [Theme.Hex("E4E2DC"), Theme.Ink0];
+    /// <summary>Behind a race's displays there are clouds and white lines, or the night; behind the team's own pages the evening sun lies on the floor.</summary>
+    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Ink0], Stage = [Theme.Sky[3], Theme.Ink0];
 
-    private static readonly SKColor[] Inks = [Theme.Bone, Theme.OnBone];
+    /// <summary>What could be read once needs no second look, whoever comes there next.</summary>
+    [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _read;
 
-    private readonly HashSet<(Node, SKColor, string, bool)> _read = [];
-    private List<Label> _lost = [];
+    private readonly HashSet<(Node, SKColor, bool)> _seen = [];
+    private readonly List<Label> _lost = [];
 
     /// <summary>Looks at what wasn't there before: to draw takes time.</summary>
     /// <returns>A text that nobody can read, or nothing.</returns>
     public string? Look()
     {
         if (World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
-        var fresh = Sight.Labels.Where(label => IsMeant(label) && !_read.Contains(KindOf(label))).ToList();
-        _lost = FindLost(fresh);
-        _read.UnionWith(fresh.Except(_lost).Select(KindOf));
-        return _lost is [var label, ..] ? $"{UIManager.instance.currentScreenName} {Sight.PathOf(label.Node)} \"{label.VisibleText}\"" : null;
+        var read = _read ??= [];
+        var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
+        var labels = Sight.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label)
+            && !(read.Contains(KindOf(label)) && _seen.Add(LookOf(label)))).ToList();
+        var contrasts = Measure(labels);
+        _lost.Clear();
+        for (var i = 0; i < labels.Count; i++)
+        {
+            if (contrasts[i] < LeastContrast) _lost.Add(labels[i]);
+            else _seen.Add(LookOf(labels[i]));
+            if (contrasts[i] >= LeastContrast) read.Add(KindOf(labels[i]));
+        }
+        return _lost is [var lost, ..] ? $"{UIManager.instance.currentScreenName} {Sight.PathOf(lost.Node)} \"{lost.VisibleText}\"" : null;
     }
 
-    /// <summary>What has been told needs no second look.</summary>
-    public void Forget() => _read.UnionWith(_lost.Select(KindOf));
+    /// <summary>Each fault is told once.</summary>
+    public void Forget() => _seen.UnionWith(_lost.Select(LookOf));
 
-    /// <summary>Another word, and what is chosen, may have another ground. Numbers only count.</summary>
-    private static (Node, SKColor, string, bool) KindOf(Label label) =>
-        (label.Node, label.Color, Walker.WithoutNumbers(label.Text), label.Node.GetAbove<Control>() is Toggle { On: true });
+    /// <summary>What is chosen has another ground.</summary>
+    private static (Node Node, SKColor Colour, bool On) LookOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
-    public static IEnumerable<string> FindLostTexts(Node root) => FindLost([.. root.Below<Label>(alsoInactive: false).Where(IsMeant)]).Select(label => label.VisibleText);
+    /// <summary>In another language a text may reach beyond its ground.</summary>
+    private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (Sight.PathOf(label.Node), label.Color, LookOf(label).On, Localisation.currentLanguage);
+
+    public static IEnumerable<string> FindLostTexts(Node root)
+    {
+        var labels = root.Below<Label>(alsoInactive: false).Where(IsMeant).ToList();
+        return Measure(labels).Zip(labels).Where(measured => measured.First < LeastContrast).Select(measured => measured.Second.VisibleText);
+    }
 
     /// <summary>Closed things may be faint, and so may what comes or goes.</summary>
     private static bool IsMeant(Label label)
@@ -45,47 +61,78 @@ public sealed class Legibility
         return true;
     }
 
-    private static List<Label> FindLost(List<Label> labels)
+    /// <returns>How far each stands out from its ground, from 1 to 21; nothing where something lies over it.</returns>
+    private static float?[] Measure(List<Label> labels)
     {
-        if (labels.Count == 0) return labels;
-        var places = labels.ConvertAll(PlaceOf);
+        if (labels.Count == 0) return [];
+        var (background, page, standIn, places) = (UIManager.instance.background, UIManager.instance.currentScreen, StandIn, labels.ConvertAll(PlaceOf));
+        var scenery = standIn == null ? Track : Stage;
+        if (standIn != null) background.SetBackground(UIBackground.Type.Scene);
+        // To paint pictures takes longest.
+        var hidden = Sight.Roots.SelectMany(root => root.Below<StillPicture>(alsoInactive: false)).Select(picture => picture.Node)
+            .Where(picture => picture.Children.Count == 0 && PlaceOf(picture) is var at && !places.Exists(place => place.IntersectsWith(at)))
+            .Concat(standIn == null ? [] : [standIn]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
+        foreach (var (rect, _) in hidden) rect.Fade = 0;
+
         using var written = Draw(places);
         // Controls write in their colours as they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
         using var bare = Draw(places, labels, default);
-        var lost = labels.Where((_, i) => Scenery.Any(ground => IsLost(written, bare, places[i], ground))).ToList();
-        if (lost.Count > 0)
+        float?[] contrasts = [.. places.Select(place => Contrast(written, bare, place, scenery))];
+        if (Array.Exists(contrasts, contrast => contrast < LeastContrast))
         {
-            // What lies behind a dialog can't be read in any colour.
-            places = lost.ConvertAll(PlaceOf);
-            using var light = Draw(places, lost, Inks[0]);
-            using var dark = Draw(places, lost, Inks[1]);
-            lost = [.. lost.Where((_, i) => Scenery.Any(ground => IsLost(written, bare, places[i], ground)
-                && (!IsLost(light, bare, places[i], ground) || !IsLost(dark, bare, places[i], ground))))];
+            using var white = Draw(places, labels, SKColors.White);
+            for (var i = 0; i < contrasts.Length; i++)
+                if (contrasts[i] < LeastContrast && !IsInFront(white, bare, places[i])) contrasts[i] = null;
         }
+
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
-        return lost;
+        foreach (var (rect, fade) in hidden) rect.Fade = fade;
+        if (standIn != null) background.SetBackground(page!.backgroundType);
+        return contrasts;
     }
 
-    private static bool IsLost(SKBitmap written, SKBitmap bare, SKRectI place, SKColor scenery)
+    /// <summary>Stands where a window shows the team's car or its factory.</summary>
+    private static Node? StandIn => UIManager.instance.currentScreen switch
     {
-        var with = PixelsOf(written);
-        var without = PixelsOf(bare);
+        HomeScreen home => home.carPicture.Node,
+        HQScreen factory => factory.picture.Node,
+        HQProjectsScreen => UIManager.instance.background.frontEnd,
+        var page => page?.Node.FirstBelow<CarStage>()?.Node,
+    };
+
+    private static float? Contrast(SKBitmap written, SKBitmap bare, SKRectI place, SKColor[] scenery)
+    {
         var contrasts = new List<float>();
+        foreach (var (with, without) in Letters(written, bare, place))
+            contrasts.Add(without.Alpha == 255 ? Theme.Contrast(with, without) : scenery.Min(ground => Theme.Contrast(Over(ground, with), Over(ground, without))));
+        contrasts.Sort();
+        // Most pixels of small letters are only half covered.
+        return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
+    }
+
+    /// <summary>Behind a hint or a menu everything is faint, and white letters are far from white.</summary>
+    private static bool IsInFront(SKBitmap white, SKBitmap bare, SKRectI place)
+    {
+        const int nearlyWhite = 200;
+        return Letters(white, bare, place).Exists(pixel => pixel.With.Red > nearlyWhite);
+    }
+
+    private static List<(SKColor With, SKColor Without)> Letters(SKBitmap written, SKBitmap bare, SKRectI place)
+    {
+        var with = MemoryMarshal.Cast<byte, SKColor>(written.GetPixelSpan());
+        var without = MemoryMarshal.Cast<byte, SKColor>(bare.GetPixelSpan());
+        var letters = new List<(SKColor, SKColor)>();
         for (var y = place.Top; y < place.Bottom; y++)
             for (var at = y * written.Width + place.Left; at < y * written.Width + place.Right; at++)
-                if (with[at] != without[at]) contrasts.Add(Theme.Contrast(Over(scenery, with[at]), Over(scenery, without[at])));
-        contrasts.Sort();
-        // Most pixels of small letters are only half covered. Without any the text is hidden.
-        return contrasts.Count > 0 && contrasts[contrasts.Count * 9 / 10] < LeastContrast;
+                if (with[at] != without[at]) letters.Add((with[at], without[at]));
+        return letters;
     }
-
-    private static ReadOnlySpan<SKColor> PixelsOf(SKBitmap bitmap) => MemoryMarshal.Cast<byte, SKColor>(bitmap.GetPixelSpan());
 
     private static SKColor Over(SKColor ground, SKColor drawn)
     {
         var through = 255 - drawn.Alpha;
-        return through == 0 ? drawn : new(Add(drawn.Red, ground.Red), Add(drawn.Green, ground.Green), Add(drawn.Blue, ground.Blue));
+        return new(Add(drawn.Red, ground.Red), Add(drawn.Green, ground.Green), Add(drawn.Blue, ground.Blue));
         byte Add(byte part, byte below) => (byte)Math.Min(255, part + below * through / 255);
     }
 

@@ -88,11 +88,9 @@ public static class Theme
     }
 
     /// <summary>As the eye finds it: green shines far more than red and blue.</summary>
-    private static float Brightness(SKColor colour)
-    {
-        return .2126f * Light(colour.Red) + .7152f * Light(colour.Green) + .0722f * Light(colour.Blue);
-        static float Light(byte part) => MathF.Pow(part / 255f, 2.2f);
-    }
+    private static float Brightness(SKColor colour) => .2126f * Light[colour.Red] + .7152f * Light[colour.Green] + .0722f * Light[colour.Blue];
+
+    private static readonly float[] Light = [.. Enumerable.Range(0, 256).Select(static part => MathF.Pow(part / 255f, 2.2f))];
 
     public static SKColor TextOn(SKColor colour) => colour.IsLight() ? OnBone : Bone;
 
