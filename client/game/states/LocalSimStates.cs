@@ -323,7 +323,9 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     }
 
     /// <summary>Nobody waits for a race on this machine, so it stands still behind its menu, and while a lost connection covers it.</summary>
-    public virtual bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
+    public virtual bool IsPaused => IsCovered;
+
+    public static bool IsCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
     /// <summary>The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()

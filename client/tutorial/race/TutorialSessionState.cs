@@ -107,6 +107,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public override void Update()
     {
         base.Update();
+        if (LocalSimRaceState.IsCovered) return;
         mInstance?.Step();
         if (!Run.sessionManager.isCircuitActive) return;
         Run.sessionManager.SimulationUpdate();
