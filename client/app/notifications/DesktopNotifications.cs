@@ -10,8 +10,8 @@ public sealed class DesktopNotifications(string? address)
     /// <summary>A service that hangs must not hold anybody up.</summary>
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
-    /// <summary>Only looked for on Linux: a Mac with an X server would have it search in a library that isn't there.</summary>
-    public static string? UsualBus => OperatingSystem.IsLinux() ? DBusAddress.Session : null;
+    /// <summary>Every desktop of Linux names it there. The library would also ask the X server, through another one that may be missing.</summary>
+    public static string? UsualBus => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
 
     public string? Bus => address;
 
