@@ -62,7 +62,7 @@ public class SimContextTests
         Assert.Equal(1, built);
         var (level, line) = Assert.Single(lines);
         Assert.Equal(DebugLogLevel.Log, level);
-        Assert.StartsWith("[25/12/2026 ", line);
-        Assert.EndsWith(":05:09,042] " + Thread.CurrentThread.Name + " [Sim] x1", line);
+        Assert.StartsWith($"[{clock.GetLocalNow().Day}/12/2026 ", line);
+        Assert.EndsWith($":{clock.GetLocalNow():mm}:09,042] " + Thread.CurrentThread.Name + " [Sim] x1", line);
     }
 }
