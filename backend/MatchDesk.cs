@@ -35,8 +35,11 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
     private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
 
-    /// <summary>Those of this process live until they close, whether they could say so or the machine has just woken.</summary>
-    private readonly ConcurrentDictionary<string, MatchServerReport> _here = [];
+    /// <summary>
+    /// Those of this process, and when they last wanted to report. Whether that reached the storage or not, nobody knows better that
+    /// they live.
+    /// </summary>
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
@@ -44,7 +47,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report)
     {
-        _here[report.Instance] = report;
+        _here[report.Instance] = (report, server.Clock.Ran);
         return server.Storage.Transaction(session => Note(session, report));
     }
 
@@ -96,17 +99,22 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     /// <summary>
     /// All servers, and those that live. When nobody at all has been heard for a lease, it was the storage that was away, and those live
-    /// who did when it went.
+    /// who did when it went; but of its own servers this process knows when they fell silent.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
     {
         var time = session.Time();
         var (servers, now) = (Servers(session), time());
         var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(known => known.Server).Where(known => _here.ContainsKey(known.Report.Instance) || Silence(known, from) <= Lease)], now);
+        return (servers, [.. servers.Select(known => known.Server).Where(Lives)], now);
+
+        bool Lives(KnownServer known) => _here.TryGetValue(known.Report.Instance, out var own) ? !HasGone(own.At) : Silence(known, from) <= Lease;
     }
 
-    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values
+    /// <summary>While the machine sleeps, its servers do too.</summary>
+    private bool HasGone(TimeSpan last) => server.Clock.Ran - last > Lease;
+
+    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => !HasGone(own.At)).Select(own => own.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>Remote configuration names the server that has the player's match, or else one for the race that he wants.</summary>

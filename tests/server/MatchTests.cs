@@ -251,14 +251,20 @@ public sealed class MatchTests : IDisposable
         var who = Pay("unlucky");
         var guest = Invite(who);
         Until(() => guest.At == MatchGuest.Stage.Racing);
-        // The machine has slept, and nobody could report yet.
-        _clock.Move(TimeSpan.FromHours(1));
+        // The machine has slept, and the race with it.
+        _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        // Killed, and started anew.
-        _backend.Dispose();
-        using var next = new GameServer(new(_folder) { Clock = _clock, Log = _notes.Add });
-        Assert.True(next.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        Assert.False(next.Change(who.Id, call => call.Player.Has("PlayerInRace")));
+        // Killed: nobody reports any more, and another server takes over.
+        _clock.Move(TimeSpan.FromSeconds(20));
+        using var other = Start();
+        // It may have been the storage that was away, so everybody has a moment to come back.
+        for (var i = 0; i < 2; i++)
+        {
+            _clock.Move(TimeSpan.FromSeconds(8));
+            other.Step(8);
+        }
+        Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(Has(who.Id, "PlayerInRace"));
     }
 
     [Fact]

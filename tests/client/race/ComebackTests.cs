@@ -125,10 +125,10 @@ public sealed class ComebackTests : IDisposable
     {
         using var game = Start();
         Enter(game, moment);
-        // It says nothing more. The backend that answers from now on knows of no such server.
+        // It says nothing more, and after a while the backend takes it for dead.
         var dead = _matches!;
         _matches = null;
-        _backend.Matches.Close(dead.Hub.Instance);
+        _clock.Move(TimeSpan.FromSeconds(20));
         Until(game, () =>
         {
             // In the queue the player is told first.
