@@ -39,10 +39,11 @@ public sealed class RoadPlace
     /// <returns>Where it is shown.</returns>
     public Vector3 Follow(Vector3 place, PathType path, TrackProfile track)
     {
-        const float gently = 0.7f, gentlyInPits = 0.25f, near = 30;
+        const float gently = 0.7f, gentlyInPits = 0.25f, near = 30, quick = 60;
         var passed = Clock.SmoothDelta;
         if (place == mPlaced || passed <= 0) return place;
-        var isPut = mPlaced is not { } last || Vector3.DistanceSquared(place, last) > near * near;
+        var last = mPlaced ?? place;
+        var isPut = mPlaced == null || Vector3.DistanceSquared(place, last) > near * near;
         (along, mPlaced, light) = (null, null, 1);
         if (track.Distance(new(place.X, place.Z), out var nearest) > near) return place;
 
@@ -58,7 +59,10 @@ public sealed class RoadPlace
         };
         var (beside, wanted) = (Beside(fromMiddle, was), isOnTrack ? Beside(Narrow(now), guide) : Math.Clamp(now - guide, -laneside, laneside));
         if (path != mPath) mSwing = (Beside(fromMiddle + across * passed, guide) - beside) / passed;
-        beside = SimMathf.SmoothDamp(beside, wanted, ref mSwing, isOnTrack ? gently : gentlyInPits, float.MaxValue, passed);
+        // In a jam it gets there only as it rolls.
+        var rolled = MathF.Abs((place.Z - last.Z) * right.X - (place.X - last.X) * right.Y);
+        beside = isOnTrack ? SimMathf.SmoothDamp(beside, wanted, ref mSwing, gently, float.MaxValue, Math.Min(passed, rolled / quick))
+            : SimMathf.SmoothDamp(beside, wanted, ref mSwing, gentlyInPits, float.MaxValue, passed);
         var shown = isOnTrack ? edge * (guide + beside * edge) / (edge + guide * beside) : guide + beside;
         (across, fromMiddle, mPath, mGuides) = ((shown - fromMiddle) / passed, shown, path, (line, lane, now));
         place += new Vector3(right.X, 0, right.Y) * (shown - now);
