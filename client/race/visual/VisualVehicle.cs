@@ -184,7 +184,7 @@ public sealed class VisualVehicle : Component
     /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>
     private void Steer(float sideways)
     {
-        const float tightest = 4.5f, mostLean = 0.5f, pace = 0.65f, walking = 10, creeps = 1, askew = 0.1f;
+        const float tightest = 4.5f, mostLean = 0.5f, pace = 0.65f, walking = 10, creeps = 0.1f, askew = 0.1f;
         var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
         // On its last metres to where it stops it straightens up.
         var lean = mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0;
@@ -192,7 +192,8 @@ public sealed class VisualVehicle : Component
         var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
         // On the grid it is put in its place, and hardly moves there.
         var isPut = mWay > 30 || shownSpeed < creeps && MathF.Abs(turn) > askew && !vehicle.pathController.IsOnPitlanePath();
-        mHeading += isPut ? turn : Math.Clamp(turn, -mWay / tightest, mWay / tightest);
+        if (isPut) (mHeading, mLean) = (heading, 0);
+        else mHeading += Math.Clamp(turn, -mWay / tightest, mWay / tightest);
         if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
