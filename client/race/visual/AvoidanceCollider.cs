@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>The room that a car claims beside others; none while it stands in the pits, where crews and others are close.</summary>
 public sealed class AvoidanceCollider
 {
-    private const float mDefaultAvoidanceColliderRadius = 1.3f;
+    private const float mDefaultAvoidanceColliderRadius = 1.4f;
 
     /// <summary>Cars closer than this stand beside each other, and begin to make room so many metres before.</summary>
     private const float length = 5.9f, approach = 13, approachInPits = 4;
