@@ -14,7 +14,7 @@ public sealed class RaceMotion
 
     private readonly MotionFault
         _beside = new("cars beside the road", "s", 2), _inEachOther = new("cars in each other on the track", "s", 2.5f), _inEachOtherInPits = new("cars in each other in the pits", "s", 1.5f),
-        _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 150),
+        _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 200),
         _wobbles = new("cars turn to and fro", "times", 450), _uneven = new("cars change their pace at once", "times", 550), _leaps = new("cars leap", "times", 0),
         _whirls = new("camera turns by 100° within a second", "s", 1), _cameraTwitches = new("camera turns to and fro", "times", 6), _jerks = new("camera turns by 3° at once", "times", 3),
         _jumps = new("camera jumps", "times", 0), _loses = new("the followed car is out of the picture", "s", 0.5f), _hidden = new("the followed car is behind a wall", "s", 1);

@@ -74,9 +74,9 @@ public sealed class AvoidanceCollider
         Array.Clear(back);
         for (var round = 0; round < longest; round++)
             for (var i = 0; i < cars.Count; i++)
-                for (var k = 0; k < cars.Count && IsInLane(cars[i]); k++)
+                for (var k = 0; k < cars.Count && CanFallBack(cars[i]); k++)
                 {
-                    if (i == k || !IsInLane(cars[k])) continue;
+                    if (i == k || !CanFallBack(cars[k])) continue;
                     var (place, between) = (cars[i].Node.Transform, cars[k].Node.Transform.Position - cars[i].Node.Transform.Position);
                     var ahead = Vector3.Dot(between, place.Forward);
                     // Whoever has fallen back stays behind.
@@ -85,15 +85,17 @@ public sealed class AvoidanceCollider
                 }
     }
 
-    private static bool IsInLane(VisualVehicle car) => car.avoidanceCollider.radius > 0 && car.Node.Active
-        && car.vehicle.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane or PathController.PathType.PitlaneExit;
+    private static bool CanFallBack(VisualVehicle car) => car.avoidanceCollider.radius > 0 && car.Node.Active && IsInLane(car);
+
+    private static bool IsInLane(VisualVehicle car) => car.vehicle.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane or PathController.PathType.PitlaneExit;
 
     public static float KeepOnRoad(VisualVehicle car, float aside)
     {
         if (car.along != null) return Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
+        var (left, right) = Game.instance.sessionManager.circuit?.road?.Venue.Pits.Side == Side.Left ? (towardsBoxes, towardsWall) : (towardsWall, towardsBoxes);
+        if (IsInLane(car)) return Math.Clamp(aside, Math.Min(0, -left - car.besideLane), Math.Max(0, right - car.besideLane));
         // Nobody stops beside his box.
-        if (car.vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry) return 0;
-        var boxesAreRight = Game.instance.sessionManager.circuit?.road?.Venue.Pits.Side != Side.Left;
-        return boxesAreRight ? Math.Clamp(aside, -towardsWall, towardsBoxes) : Math.Clamp(aside, -towardsBoxes, towardsWall);
+        var share = Math.Max(0, 1 - MathF.Abs(car.besideLane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        return Math.Clamp(aside, -left * share, right * share);
     }
 }

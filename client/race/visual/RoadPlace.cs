@@ -26,6 +26,9 @@ public sealed class RoadPlace
     /// <summary>To the right of the middle of the road, in metres, as the car is shown.</summary>
     public float fromMiddle { get; private set; }
 
+    /// <summary>To the right of the way through the pits.</summary>
+    public float besideLane => fromMiddle - mGuides.Lane;
+
     /// <summary>Metres a second to the right.</summary>
     public float across { get; private set; }
 

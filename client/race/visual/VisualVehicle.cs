@@ -237,6 +237,9 @@ public sealed class VisualVehicle : Component
     /// <summary>To the right of the middle of the road, in metres, before it makes room for others.</summary>
     public float fromMiddle => mRoadPlace.fromMiddle;
 
+    /// <summary>To the right of the way through the pits, in metres, before it makes room for others.</summary>
+    public float besideLane => mRoadPlace.besideLane;
+
     /// <summary>Metres a second to the right.</summary>
     public float across => mRoadPlace.across;
 
