@@ -13,7 +13,10 @@ public class BenchmarkScreen : UIScreen
         screenName = Texts.PictureQuality;
         backgroundType = UIBackground.Type.Scene;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
+        // The floor shines there.
+        page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Progress(out selectedQualityLevelText, out progress);
+        selectedQualityLevelText.Color = Theme.Bone;
         page.Second(out cancelButton).Label(out cancelText);
     });
 
