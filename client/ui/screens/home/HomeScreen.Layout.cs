@@ -54,7 +54,7 @@ public partial class HomeScreen
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
         }, 8, name: "Week").Along(32, 156, 24, 408);
         // On a full week they make room, and the next race stands free.
-        foreach (var (line, least) in new[] { (newsLine.Node, 120), (eventLine.Node, 120), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
+        foreach (var (line, least) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
             line.GetOrAdd<LayoutElement>().MinWidth = least;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
