@@ -218,12 +218,20 @@ public abstract class UISessionInfoAvoidance : UIElement
     protected virtual void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
+    /// <summary>It leaves the picture behind its car, and not before it: whoever drives along the edge would lose it and get it back again and again.</summary>
+    protected void Follow(Vector3? car, Engine.Camera camera, Vector2 canvas)
+    {
+        if (car is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor, Node.ActiveSelf ? Width / 2 : 0)) SetActive(true);
+        else Hide();
+    }
+
     /// <summary>A place in the world on the canvas; false when it is not in the picture.</summary>
-    internal static bool Project(Engine.Camera camera, Vector3 place, Vector2 canvas, out Vector2 at)
+    /// <param name="beyond">So far over its edge counts as in it.</param>
+    internal static bool Project(Engine.Camera camera, Vector3 place, Vector2 canvas, out Vector2 at, float beyond = 0)
     {
         var point = camera.ToViewport(place);
         at = new(point.X * canvas.X, (1 - point.Y) * canvas.Y);
-        return point.Z > 0 && point.X is > 0 and < 1 && point.Y is > 0 and < 1;
+        return point.Z > 0 && at.X > -beyond && at.X < canvas.X + beyond && at.Y > -beyond && at.Y < canvas.Y + beyond;
     }
 }
 
@@ -311,9 +319,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
-        var seen = mVehicle?.PictureAt is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor);
-        if (seen) SetActive(true);
-        else Hide();
+        Follow(mVehicle?.PictureAt, camera, canvas);
         Alpha = Math.Min(1, Alpha + Clock.Delta / FadeSeconds);
     }
 
@@ -340,8 +346,7 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
-        if (mKnown && Project(camera, mVehicleWorldPosition + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
-        else Hide();
+        Follow(mKnown ? mVehicleWorldPosition : null, camera, canvas);
         mKnown = false;
     }
 }
@@ -400,11 +405,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     public void SetupForVehicleEvent(VehicleEvents record) =>
         (icon.Name, icon.Color, backing.Color) = (record.icon, Theme.TextOn(record.backingColor), record.backingColor);
 
-    public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
-    {
-        if (mVehicle?.PictureAt is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
-        else Hide();
-    }
+    public override void UpdatePosition(Engine.Camera camera, Vector2 canvas) => Follow(mVehicle?.PictureAt, camera, canvas);
 }
 
 /// <summary>Marks on the picture where attack mode is armed.</summary>
