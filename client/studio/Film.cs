@@ -354,7 +354,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
             // When that has ended meanwhile, or has to end without him, he stays at home.
-            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true, 120 * 30) && UIManager.instance.currentScreen is not HomeScreen)
+            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
+                && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not go on; there is {Seen()}";
         }
         Watching?.Forgive();

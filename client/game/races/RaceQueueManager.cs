@@ -308,9 +308,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
         var lent = gameMode == GameModes.Event && Run.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
-        mOnRaceFeePaidAction = onPaid;
-        BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
-        if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
+        PostRaceRewards.HearOfLeftRace(() =>
+        {
+            mOnRaceFeePaidAction = onPaid;
+            BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
+            if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
+        });
     }
 
     public void OnGroupLeaveComplete()

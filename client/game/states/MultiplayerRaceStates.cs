@@ -69,6 +69,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         var data = MultiplayerClient.instance.data;
         Run.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
             : Run.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
+        PostRaceRewards.AwaitLeftRace();
         MultiplayerManager.GoToFrontend();
     }
 }

@@ -27,6 +27,9 @@ public static class PostRaceRewards
         /// <summary>No try brings an answer until the game has logged in again.</summary>
         public bool IsLoggedOut;
 
+        /// <summary>The player went home from a match that may go on without him.</summary>
+        public bool IsAwaited;
+
         /// <summary>A race that was settled in an earlier run, of which the player hasn't heard.</summary>
         public PostRaceProcessingResult? Unread;
     }
@@ -132,6 +135,33 @@ public static class PostRaceRewards
             Current.mState = State.Finished;
             if (!IsRacing && !hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
         }
+    }
+
+    /// <summary>The computer drives for whoever has left a match behind a lost line.</summary>
+    public static void AwaitLeftRace() => Current.IsAwaited = true;
+
+    /// <summary>What that has brought is told before the next race: whose result would take its place, and nobody would hear of it.</summary>
+    /// <param name="whenNone">There is nothing to tell, or not yet.</param>
+    public static void HearOfLeftRace(Action whenNone)
+    {
+        var flow = Current;
+        if (!flow.IsAwaited)
+        {
+            whenNone();
+            return;
+        }
+        BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
+        {
+            var state = (RaceResultState)result.State;
+            flow.IsAwaited = state == RaceResultState.Waiting;
+            if (state != RaceResultState.HasResult)
+            {
+                whenNone();
+                return;
+            }
+            OnGetPostRaceResultStateCallback(state, result.HasImprovedParts);
+            if (UIManager.instance.currentScreen is not HomeScreen) UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
+        }, waits: true);
     }
 
     public static void GetPostRaceStatsAndRewards()

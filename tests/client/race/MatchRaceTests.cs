@@ -296,4 +296,25 @@ public class MatchRaceTests
         run.Notice().OnContinueButton();
         run.At<PostRaceRewardsScreen>();
     }
+
+    [Fact]
+    public void Whoever_left_a_match_behind_a_lost_line_hears_of_its_result_before_he_races_again()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.View.Lap > 1);
+        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+        notice.Show();
+        notice.leaveButton.Click();
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        // Closed, it drives the race to its end.
+        Services.Current.OwnMatchServer!.Dispose();
+        Services.Current.OwnMatchServer = null;
+        var hasPaid = false;
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => hasPaid = true);
+        run.Notice().OnContinueButton();
+        run.At<PostRaceRewardsScreen>();
+        Assert.False(hasPaid);
+    }
 }
