@@ -59,7 +59,7 @@ public sealed class RaceMotion
     }
 
     /// <summary>Behind some dialogs the race stands still, others leave no room for it, and whoever leaves it sees it stop.</summary>
-    private static bool IsSeen => Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsCovered
+    private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsCovered
         && RaceDisplay.Passed > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void Judge(CarMotion car, float seconds, bool isGuess)
