@@ -5,12 +5,16 @@ public class UICommentaryFeedWidget : UIElement
 
     private const float displayDuration = 3, Fades = .3f;
 
+    /// <summary>In seconds. Of a line that stood there for less nobody would know what it was.</summary>
+    private const float Glimpse = .7f;
+
     /// <summary>For lines with a look of their own.</summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;
     private Icon mSign = null!;
     private float mDisplayTimer;
+    private (string Text, CommentaryManager.Source Source)? mNext;
 
     protected override void Layout(Ui ui)
     {
@@ -51,6 +55,7 @@ public class UICommentaryFeedWidget : UIElement
     public void OnStart()
     {
         SetActive(false);
+        mNext = null;
         foreach (var line in dataContainer) line.container.SetActive(false);
     }
 
@@ -65,9 +70,15 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>A line during another takes its place and its time.</summary>
+    /// <summary>A line during another takes its place and its time, once that could be read at a glance.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
+        if (Node.ActiveSelf && mDisplayTimer > displayDuration - Glimpse)
+        {
+            mNext = (text, source);
+            return;
+        }
+        mNext = null;
         var isMarked = false;
         foreach (var line in dataContainer)
         {
@@ -116,5 +127,6 @@ public class UICommentaryFeedWidget : UIElement
         if (!Node.ActiveSelf) return;
         Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.Passed) / Fades, 0, 1);
         if (Node.Rect.Fade == 0) SetActive(false);
+        if (mNext is var (text, source)) OnNewCommentaryEntry(text, source);
     }
 }
