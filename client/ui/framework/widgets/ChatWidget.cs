@@ -76,8 +76,15 @@ public class ChatWidget : UIElement
                 Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
-    public void OnChatButton() => GameUtility.ToggleActive(chatSelectionWidget);
-    public void CloseSelection() => chatSelectionWidget.SetActive(false);
+    public void OnChatButton() => OpenSelection(!chatSelectionWidget.ActiveSelf);
+    public void CloseSelection() => OpenSelection(false);
+
+    /// <summary>What stands beside the button would look out from behind the choice.</summary>
+    private void OpenSelection(bool opens)
+    {
+        chatSelectionWidget.SetActive(opens);
+        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = opens && Below == null ? 0 : 1;
+    }
 
     /// <summary>The own smiley shows at once; the match need not confirm it.</summary>
     public void OnChatEntrySelected(int entry)
