@@ -32,6 +32,9 @@ public class UISessionDriverStrategyPanel : UIElement
     public Label modeStateLabel;
     public Animator modeStateAnimator;
 
+    /// <summary>In seconds. What holds only just could come and go in between.</summary>
+    private const float UpdatesAfter = .5f;
+
     private Node mBanner = null!;
     private UISessionDriverWidget? mWidget;
     private UIDriverPanelManager mPanels = null!;
@@ -112,7 +115,7 @@ public class UISessionDriverStrategyPanel : UIElement
     public void Open(ICarView car, Mode mode)
     {
         if (car.HasFinished || car.Orders is not { } own) return;
-        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, 0);
+        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdatesAfter);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, own);
@@ -177,7 +180,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].ActiveSelf) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition || car.Lap < mPreviousLap) return;
         SetupDrivingStyleValues(car);
-        mUpdateTimer = .5f;
+        mUpdateTimer = UpdatesAfter;
     }
 
     public void UpdateActiveContainers()
