@@ -8,8 +8,8 @@ public abstract class UIPitOption : UIElement
 /// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
 public class UIPitOptionsWidget : UIElement
 {
-    /// <summary>Share of a lap: some two seconds.</summary>
-    private const float LastMoment = .03f;
+    /// <summary>Shares of a lap: some two seconds, and most of one.</summary>
+    private const float LastMoment = .03f, Glimpse = .01f;
 
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
@@ -134,8 +134,11 @@ public class UIPitOptionsWidget : UIElement
     {
         if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
         // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. Before the last one there is no other chance.
-        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 1 && car.LapProgress > own.LastPitCall - LastMoment;
-        if ((mNextForecast -= Clock.RealDelta) > 0 && isLastMoment == mIsLastMoment) return;
+        // What is written now would be gone at once when that comes right after it.
+        var isDue = (mNextForecast -= Clock.RealDelta) <= 0;
+        var from = own.LastPitCall - LastMoment - (isDue || mIsLastMoment ? Glimpse : 0);
+        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 1 && car.LapProgress > from;
+        if (!isDue && isLastMoment == mIsLastMoment) return;
         (mNextForecast, mIsLastMoment) = (.5f, isLastMoment);
         forecastLabel.Text = SayForecast(race, car, own);
     }
