@@ -69,7 +69,8 @@ public sealed class Flickers
         if (_world.IsPictureHeld) return;
         var order = new HashCode();
         order.Add(RaceDisplay.Race?.Flag);
-        foreach (var car in RaceDisplay.Race?.Standings ?? []) order.Add((car.Number, car.IsPlayers && car.Orders!.HasPassedPits));
+        foreach (var car in RaceDisplay.Race?.Standings ?? [])
+            order.Add((car.Number, car.IsFollowed && RaceDisplay.IsScripted, car.IsPlayers && car.Orders!.HasPassedPits, car.IsPlayers && car.Orders!.CanCancelPit));
         _isNewOrder = _order != (_order = order.ToHashCode());
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
@@ -125,7 +126,8 @@ public sealed class Flickers
         }
         if (part.Changes++ == 0) part.Before = part.Now;
         else (part.Passing, part.Passed) = (part.Now, part.Frames);
-        // Cars that fight for a place may change it with every news, and a flag or the last way into the pits ends much at once.
+        // Cars that fight for a place may change it with every news, a flag, the last way into the pits or the way in itself ends much at once, and
+        // lessons turn the camera to what they are about.
         if (part.Changes > 1 && _isNewOrder || now == null && part.Fades) part.Changes = 3;
         (part.Now, part.Frames) = (now, 1);
     }
