@@ -47,7 +47,10 @@ public sealed class RaceMotion
         foreach (var car in _cars)
             if (car.Look(session.circuit!.road!, seconds, _time)) _seen.Add(car);
         // A match covers its picture while cars are put right.
-        if (MultiplayerGame.instance.cut.Cover >= 1) return;
+        var isCovered = MultiplayerGame.instance.cut.Cover >= 1;
+        // When it is looked at again, it is somewhere else.
+        if (isCovered || isGuess) _camera?.Forget();
+        if (isCovered) return;
         foreach (var car in _seen) Judge(car, seconds, isGuess);
         if (isGuess) return;
         for (var i = 0; i < _seen.Count; i++)
