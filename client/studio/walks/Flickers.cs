@@ -29,7 +29,10 @@ public sealed class Flickers
         /// <summary>What stood there before, then shortly, and now.</summary>
         public Look? Before, Passing, Now;
         public int Frames = Short, Passed, Changes;
-        public long Seen;
+        public long Seen, Since;
+
+        /// <summary>Of the car that it tells of.</summary>
+        public Part? Row;
 
         /// <summary>What fades is leaving already.</summary>
         public bool Fades;
@@ -39,6 +42,7 @@ public sealed class Flickers
     private readonly Dictionary<(object Of, int Path), Part> _parts = [];
     private readonly HashSet<string> _told = [];
     private int _order;
+    private Part? _row;
     private bool _isNew, _isNewOrder;
 
     public Flickers(World world)
@@ -107,11 +111,15 @@ public sealed class Flickers
             if (!_parts.TryGetValue(((object?)car ?? node, path), out var part)) _parts[((object?)car ?? node, path)] = part = new() { Node = node };
             else if (part.Seen == Clock.Frame) Tell(part, "stands there twice", $"{car}");
             (part.Node, part.Fades) = (node, alpha < .5f);
+            if (part.Seen != Clock.Frame - 1) part.Since = _isNew ? Clock.Frame - 2 * Short : Clock.Frame;
+            if (isRow) _row = part;
+            else part.Row = _row;
             if (_isNew) part.Now = seen;
             else Note(part, seen);
             part.Seen = Clock.Frame;
         }
         for (var i = 0; i < node.Children.Count; i++) See(node.Children[i], car, car == null ? 0 : path * 31 + i + 1, alpha);
+        if (isRow) _row = null;
     }
 
     private void Note(Part part, Look? now)
@@ -128,9 +136,12 @@ public sealed class Flickers
         else (part.Passing, part.Passed) = (part.Now, part.Frames);
         // Cars that fight for a place may change it with every news, a flag, the last way into the pits or the way in itself ends much at once, and
         // lessons turn the camera to what they are about.
-        if (part.Changes > 1 && _isNewOrder || now == null && part.Fades) part.Changes = 3;
+        if (part.Changes > 1 && _isNewOrder || now == null && (part.Fades || IsPutAway(part))) part.Changes = 3;
         (part.Now, part.Frames) = (now, 1);
     }
+
+    /// <summary>The whole board has gone, and what it told of the car last with it.</summary>
+    private static bool IsPutAway(Part part) => part.Row is { } row && row.Seen != Clock.Frame && row.Seen - row.Since > Short;
 
     private static bool IsFault(Part part)
     {
