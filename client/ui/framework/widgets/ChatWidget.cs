@@ -84,6 +84,10 @@ public class ChatWidget : UIElement
     {
         chatSelectionWidget.SetActive(opens);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = opens && Below == null ? 0 : 1;
+        if (opens) return;
+        // Of what was said before there would only be a flash.
+        foreach (var said in mPlayerChatEntries)
+            if (said.animator.Time > .7f) said.SetActive(false);
     }
 
     /// <summary>The own smiley shows at once; the match need not confirm it.</summary>
