@@ -71,6 +71,8 @@ public sealed class UIAssistant : UIElement
     {
         mShowNewInList = mHasLooked;
         mNext = 0;
+        // The contract that it names may have been renewed meanwhile.
+        OnFrame();
     }
 
     protected override void OnFrame()
@@ -205,6 +207,8 @@ public sealed class UIAssistant : UIElement
         highlightedItemText.Text = UIAssistantItem.TextOf(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
         highlightedItemText.Color = Theme.TextOn(highlightedBackground.Color);
+        // Else the button beside it would stand for a moment where the words before it ended.
+        highlightedItemText.Node.Rect.Rebuild();
     }
 }
 
