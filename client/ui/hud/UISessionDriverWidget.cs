@@ -231,6 +231,8 @@ public class UISessionDriverWidget : UIElement
         var gap = mIsNarrow ? 6 : 8;
         var right = (order + gap) * orders + slim + edge;
         lapTimeInfo.SetVisibility(mWidth - head - right >= readOuts + lapTimes);
+        // It has told nothing while there was no room for it.
+        mTimeUntilNextRefresh = 0;
         mHead.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = slim > 0 && child == ersWidget.Node ? signs : order;
