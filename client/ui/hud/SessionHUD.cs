@@ -199,10 +199,11 @@ public class SessionHUD : UIScreen, IGridLights
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);
+        // The last one is told across the picture, and leaves less room for the rest.
+        if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         KeepCarInSight();
         SetTargetToWinnerVehicle(race);
         LeaveStoppedVehicle(race);
-        if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         newWeatherWidget.UpdateWeather();
     }
 
