@@ -74,7 +74,8 @@ public sealed class Flickers
         var order = new HashCode();
         order.Add(RaceDisplay.Race?.Flag);
         foreach (var car in RaceDisplay.Race?.Standings ?? [])
-            order.Add((car.Number, car.IsFollowed && RaceDisplay.IsScripted, car.IsPlayers && car.Orders!.HasPassedPits, car.IsPlayers && car.Orders!.CanCancelPit));
+            order.Add((car.Number, car.IsFollowed && RaceDisplay.IsScripted,
+                car.IsPlayers ? (car.Orders!.HasPassedPits, car.Orders.CanCancelPit, car.IsOut || car.HasFinished) : default));
         _isNewOrder = _order != (_order = order.ToHashCode());
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
@@ -134,9 +135,9 @@ public sealed class Flickers
         }
         if (part.Changes++ == 0) part.Before = part.Now;
         else (part.Passing, part.Passed) = (part.Now, part.Frames);
-        // Cars that fight for a place may change it with every news, a flag, the last way into the pits or the way in itself ends much at once, and
-        // lessons turn the camera to what they are about.
-        if (part.Changes > 1 && _isNewOrder || now == null && (part.Fades || IsPutAway(part))) part.Changes = 3;
+        // Cars that fight for a place may change it with every news, a flag, the last way into the pits, the way in itself or the finish ends much at
+        // once, and lessons turn the camera to what they are about. A name that has left the picture with its car may come back with it.
+        if (part.Changes > 1 && _isNewOrder || now == null && (part.Fades || IsPutAway(part) || !_world.IsInSight(part.Node))) part.Changes = 3;
         (part.Now, part.Frames) = (now, 1);
     }
 
