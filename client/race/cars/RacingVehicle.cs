@@ -83,8 +83,11 @@ public sealed class RacingVehicle : Vehicle
     {
         if (leader == null) return 0;
         if (IsOnTheLine(leader) || IsOnTheLine(this)) return mLapsBehindLeader;
-        var lead = leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
-        return mLapsBehindLeader = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
+        const float beside = .03f;
+        var lead = (leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01()) * Game.instance.sessionManager.lapCount;
+        // Beside the leader a car would be lapped and not, from frame to frame.
+        if (lead < mLapsBehindLeader - beside || lead >= mLapsBehindLeader + 1) mLapsBehindLeader = Math.Max(0, (int)lead);
+        return mLapsBehindLeader;
 
         static bool IsOnTheLine(RacingVehicle car) => car.pathController.GetDistanceAlongTrackPath01() is < .01f or > .99f;
     }
