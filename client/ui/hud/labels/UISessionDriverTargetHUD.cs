@@ -434,7 +434,8 @@ public class UIAttackZoneIndicator : UIElement
     protected override void OnLateFrame()
     {
         if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
-        var seen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var at);
+        // At the edge it would come and go.
+        var seen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var at, Node.Rect.Fade > 0 ? 15 : 0);
         Node.Rect.Fade = seen ? 1 : 0;
         if (seen) Node.Rect.TopLeft(MathF.Round(at.X - 15), MathF.Round(at.Y - 15), 30, 30);
     }
