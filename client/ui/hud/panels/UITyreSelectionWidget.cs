@@ -8,6 +8,10 @@ public class UITyreSelectionWidget : UIPitOption
     private ICarView? mCar;
     private Compound? mRecommended;
 
+    /// <summary>In seconds. Where it makes little difference the pit wall's mind changes there and back.</summary>
+    private const float Settles = .4f;
+    private float mDiffersFor;
+
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
@@ -86,8 +90,10 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var (recommended, called) = AskPitWall(race, car);
-        var isNew = recommended != mRecommended;
+        mDiffersFor = recommended == mRecommended ? 0 : mDiffersFor + Clock.RealDelta;
+        var isNew = mDiffersFor > Settles;
         if (isNew) Judge(race, car, recommended);
+        else if (mDiffersFor > 0) return;
         // Where it makes little difference the call comes and goes: the set stays chosen meanwhile.
         if (mHasChosen || !isNew && (called == null || chosen != null)) return;
         Choose(called);
