@@ -147,8 +147,10 @@ public sealed class Flickers
     private static bool IsFault(Part part)
     {
         var (before, passing, now) = (part.Before, part.Passing, part.Now);
-        // Cars come into the picture of the race and go.
-        if (before == null && now == null) return part.Node.GetAbove<UISessionDriverTargetHUD>() == null;
+        // Cars come into the picture of the race and go, also while the camera flies to another one.
+        var isInPicture = part.Node.GetAbove<UISessionDriverTargetHUD>() != null;
+        if (before == null && now == null) return !isInPicture;
+        if (isInPicture && SessionCameraController.instance.isTransitioning) return false;
         // What counts may do so at any time, and two pieces of news may come one right after the other, but not within a blink.
         return IsSame(before, now) || part.Passed <= Blink && !IsAlike(before, passing) && !IsAlike(passing, now);
     }
