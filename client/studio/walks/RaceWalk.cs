@@ -56,7 +56,8 @@ public sealed class RaceWalk : Walk
     /// <summary>The race runs on the match server, where no film can wave flags.</summary>
     private static bool IsAmongOthers => Game.instance.sessionManager.raceOrders == null;
 
-    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && !IsAmongOthers && !RaceDisplay.IsScripted;
+    /// <summary>On the grid nobody waves anything.</summary>
+    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0, Progress: > .02f } && !IsAmongOthers && !RaceDisplay.IsScripted;
 
     private static GameModes Choose(Random dice)
     {
