@@ -410,12 +410,13 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     internal static bool PressOn(World world, string page = "")
     {
-        var frame = 0;
+        var (frame, reader) = (0, new Novice(world, static _ => { }));
         return world.Until(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
             if (screen is HomeScreen || ui.currentScreenName == page) return true;
             if (++frame % 30 != 0) return false;
+            if (reader.FollowLesson()) return false;
             // Whatever is open has to be closed before the page leads on.
             ui.dialogBoxManager?.openDialogs.LastOrDefault()?.OnAndroidBackButton();
             // One worn part has to be chosen before the page goes on.

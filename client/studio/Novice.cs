@@ -27,8 +27,7 @@ public sealed class Novice(World world, Action<string> sees)
             if (_frame % 15 != 0) continue;
 
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
-            var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
-            var lesson = lessons?.currentTutorial ?? (Component?)lessons?.tutorialHolder?.GetCurrentScreen()?.openDilemma;
+            var lesson = Lesson;
             Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
             if (_frame - _since < ReadingFrames) continue;
             if (Sight.CutOff is { } text) return $"no room for {text}";
@@ -38,6 +37,13 @@ public sealed class Novice(World world, Action<string> sees)
         }
         return $"still on {_place}";
     }
+
+    private static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } lessons
+        ? lessons.currentTutorial ?? (Component?)lessons.tutorialHolder?.GetCurrentScreen()?.openDilemma
+        : null;
+
+    /// <returns>Whether one lies over the page, which can't be pressed meanwhile.</returns>
+    public bool FollowLesson() => Lesson is { } lesson && (Follow(lesson.Node) || lesson.Node.Below<Button>(alsoInactive: false).Any());
 
     /// <summary>Nobody leads the player any more.</summary>
     public static bool IsFree => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
