@@ -21,6 +21,9 @@ public sealed class MultiplayerData
     /// <summary>The first news of the match's race.</summary>
     public byte[] mRegularUpdateData { get; private set; } = [];
     public byte[] mFrequentUpdateData { get; private set; } = [];
+
+    /// <summary>When the second of them came, in seconds.</summary>
+    public double mFrequentUpdateTime { get; private set; }
     public bool mIsReconnectingToRace { get; private set; }
 
     public bool isSessionValid => mSessionID != None;
@@ -33,7 +36,7 @@ public sealed class MultiplayerData
     public void SetSessionID(long id) => mSessionID = id;
     public void SetLoginQueueSessionTicket(long ticket) => mLoginQueueSessionTicket = ticket;
     public void SetPlayerEntityKey(string id, string type) => mPlayerEntityKey = (id, type);
-    public void SetFrequentData(byte[] inBytes) => mFrequentUpdateData = inBytes;
+    public void SetFrequentData(byte[] inBytes) => (mFrequentUpdateData, mFrequentUpdateTime) = (inBytes, MultiplayerTime.instance.time);
     public void SetRegularData(byte[] inBytes) => mRegularUpdateData = inBytes;
     public void SetIsReconnectingToRace(bool value) => mIsReconnectingToRace = value;
 

@@ -186,6 +186,33 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void Whoever_was_cut_off_on_his_way_into_a_running_race_sees_no_car_leap()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        const int lost = 600, joins = 900;    // frames
+        var (before, farthest) = (new SimVector3[20], 0f);
+        Follow(frame => frame < lost || frame > joins + 5, frame =>
+        {
+            if (frame == lost)
+            {
+                var last = new VehicleDataManager(Truth, static (_, _) => { });
+                Client.data.SetFrequentData(last.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData));
+                Client.data.SetRegularData(last.GetUpdateMessage(NetworkState.NetworkStateType.RegularData));
+            }
+            if (frame == joins) MultiplayerGame.PrepareSession();
+            for (var car = 0; car < 20; car++)
+            {
+                var place = Shown(car).position;
+                if (frame > joins && MultiplayerGame.instance.cut.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], place));
+                before[car] = place;
+            }
+            return frame < joins + 90;
+        });
+        Assert.InRange(farthest, 1, 25);
+    }
+
+    [Fact]
     public void Whoever_came_late_hears_in_the_end_how_often_everybody_has_stopped()
     {
         using var run = new RaceRun();
