@@ -29,8 +29,8 @@ public class TutorialChooseCarScreen : UIScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) =>
         {
-            var (head, foot) = (rect with { Bottom = 300 }, rect with { Top = rect.Bottom - 320 });
-            canvas.Fill(head, Shapes.Down(head, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
+            var (head, foot) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
+            canvas.Fill(head, Shapes.Down(head, Theme.Ink0.Alpha(.9f), Theme.Ink0.Alpha(0)));
             canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.85f)));
         };
         page.Ui.Box(choose =>
