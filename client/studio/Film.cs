@@ -339,6 +339,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private string? Enter(GameModes kind)
     {
         var (run, entered) = (Game.instance, false);
+        if (!run.stateManager.IsInState(EGameState.Frontend)) return "another one is on";
         if (kind == GameModes.Championship) run.player.playerChampionshipData.raceIndex = run.raceQueueManager.nextRaceIndex;
         else OwnMatchServer.Open();
         if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
