@@ -39,7 +39,12 @@ public sealed class Moments(World world)
         {
             // What comes out from below a cover begins anew.
             if (UIManager.instance.isScreenFadeActive) _frames.Clear();
-            else if (!world.IsPictureHeld) _frames.Add(See());
+            else if (!world.IsPictureHeld)
+            {
+                var seen = See();
+                if (_frames.Count > 0 && HasClockShrunk(_frames[^1], seen)) _frames.Clear();
+                _frames.Add(seen);
+            }
             world.Frames(1);
         }
         return _wasLive || IsLive ? null : _frames.SelectMany(frame => frame.Keys).Distinct().Select(Fault).FirstOrDefault(fault => fault != null);
@@ -66,6 +71,10 @@ public sealed class Moments(World world)
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
+
+    /// <summary>After "10s" comes "9s", and all that stands in a row with it moves up.</summary>
+    private static bool HasClockShrunk(Dictionary<Node, Look> before, Dictionary<Node, Look> now) =>
+        now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Truths.Time().IsMatch(last.Text) && Truths.Time().IsMatch(seen.Value.Text));
 
     private string? Fault(Node node) => Fault(node, IsSame, static (_, _, _) => true) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
 

@@ -85,7 +85,7 @@ public static partial class Truths
 
     /// <summary>What a clock shows has changed until the page is drawn anew.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
-    private static partial Regex Time();
+    public static partial Regex Time();
 
     /// <summary>Texts, what can be pressed and what the player has left there, by where it stands and how often: a list may be in another order.</summary>
     public static Dictionary<string, int> Look(UIScreen page)
