@@ -192,7 +192,10 @@ public class SessionHUD : UIScreen, IGridLights
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
         // The panel for the second car's stop reaches up to it, and would leave half of it.
-        rivalStandings.Node.Rect.Fade = driverPanelManager.pitSelectionPanel[^1].isOn ? 0 : 1;
+        var (plansStop, isRivalSeen) = (driverPanelManager.pitSelectionPanel[^1].isOn, rivalStandings.Node.Rect.Fade > 0);
+        // Who led up to a second ago would be gone at once.
+        if (!plansStop && !isRivalSeen) rivalStandings.UpdateUI();
+        rivalStandings.Node.Rect.Fade = plansStop ? 0 : 1;
         var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
         followedCar.OnUpdate(below);
         chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
