@@ -8,10 +8,6 @@ public class UITyreSelectionWidget : UIPitOption
     private ICarView? mCar;
     private Compound? mRecommended;
 
-    /// <summary>In seconds. Where it makes little difference the pit wall's mind changes there and back.</summary>
-    private const float Settles = .4f;
-    private float mDiffersFor;
-
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
@@ -90,10 +86,8 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var (recommended, called) = AskPitWall(race, car);
-        mDiffersFor = recommended == mRecommended ? 0 : mDiffersFor + Clock.RealDelta;
-        var isNew = mDiffersFor > Settles;
+        var isNew = recommended != mRecommended;
         if (isNew) Judge(race, car, recommended);
-        else if (mDiffersFor > 0) return;
         // Where it makes little difference the call comes and goes: the set stays chosen meanwhile.
         if (mHasChosen || !isNew && (called == null || chosen != null)) return;
         Choose(called);
