@@ -52,10 +52,10 @@ public sealed class Legibility
         return Measure(labels).Zip(labels).Where(measured => measured.First < LeastContrast).Select(measured => measured.Second.VisibleText);
     }
 
-    /// <summary>Closed things may be faint, and so may what comes or goes.</summary>
+    /// <summary>Closed things may be faint, and so may what comes or goes, or only keeps words apart.</summary>
     private static bool IsMeant(Label label)
     {
-        if (label.Text.Length == 0 || label.Color.Alpha < 255) return false;
+        if (label.Text is "" or "·" || label.Color.Alpha < 255) return false;
         for (var node = label.Node; node != null; node = node.Parent)
             if (node.Rect.Fade < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { Reacts: false }) return false;
         return true;
