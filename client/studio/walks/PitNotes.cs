@@ -14,6 +14,8 @@ public sealed record StopOrders(Compound Tyres, bool Repair, int Stops, float Co
 public sealed class PitNotes
 {
     private int _before;
+    private Game? _game;
+    private bool _isChoosing;
 
     /// <summary>By the car's place in its team.</summary>
     public Dictionary<int, CarOrders> Told { get; } = [];
@@ -74,6 +76,9 @@ public sealed class PitNotes
     /// <summary>Some of it the cars do by themselves.</summary>
     public void Follow()
     {
+        // Tyres that stood on the page when the game began anew were never sent.
+        if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosing) FirstTyres = null;
+        _isChoosing = UIManager.instance.currentScreen is TyreSelectScreen;
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? FirstTyres : null);
