@@ -143,7 +143,7 @@ public class LeaderboardEntry : UIElement
         _wreath.SetActive(famous);
         _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.OnBone2 : Theme.Bone2 };
         new Placed(teamLogo.Node).At(famous ? 86 : 82, famous ? 11 : 7, famous ? 26 : 34, famous ? 26 : 34);
-        (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
+        (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient.UnderBone(), Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
         if (_isTournament) teamScore.Say(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
