@@ -45,6 +45,7 @@ public class SessionHUD : UIScreen, IGridLights
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node mControl = null!, mFeed = null!, mButtons = null!;
     private float mStoppedFor;
+    private ICarView? mStopped;
     private int mLap;
 
     protected override void Layout(Ui ui)
@@ -294,8 +295,10 @@ public class SessionHUD : UIScreen, IGridLights
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float farewell = 2;
-        if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) mStoppedFor = 0;
-        else if ((mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
+        var stopped = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 });
+        // Each of them is looked at for that long, also right after the other one.
+        if (stopped != mStopped) (mStopped, mStoppedFor) = (stopped, 0);
+        else if (stopped != null && (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }
 
     // ---- What others ask ----
