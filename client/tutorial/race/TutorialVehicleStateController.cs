@@ -146,8 +146,9 @@ public sealed class TutorialVehicleStateController
     {
         var (at, data) = (mSplineController.AbsolutePosition, mRacingVehicle.vehicleData);
         if (ValueOf(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
-        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
-        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
+        // Between two points of one height a curve is a hair off, and whole percent would jump there and back.
+        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(MathF.Round(tyres, 2) / 100);
+        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(MathF.Round(condition, 2) / 100, 0, 1);
         if (mPauseTimer > 0) return;
         if (ValueOf(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
         if (ValueOf(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
