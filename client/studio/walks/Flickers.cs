@@ -43,6 +43,7 @@ public sealed class Flickers
     private readonly HashSet<string> _told = [];
     private int _order;
     private Part? _row;
+    private Vector2 _size;
     private bool _isNew, _isNewOrder;
 
     public Flickers(World world)
@@ -71,6 +72,12 @@ public sealed class Flickers
             return;
         }
         if (_world.IsPictureHeld) return;
+        // A page finds its places anew in another window.
+        if (_size != (_size = manager.currentScreen.Node.Rect.Size))
+        {
+            _parts.Clear();
+            _isNew = true;
+        }
         var order = new HashCode();
         order.Add(RaceDisplay.Race?.Flag);
         foreach (var car in RaceDisplay.Race?.Standings ?? [])
