@@ -190,8 +190,8 @@ public sealed class VisualVehicle : Component
         var lean = mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0;
         mLean += (lean - mLean) * pace;
         var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
-        // On the grid it is put in its place, and hardly moves there.
-        var isPut = mWay > 30 || shownSpeed < creeps && MathF.Abs(turn) > askew && !vehicle.pathController.IsOnPitlanePath();
+        // On the grid it is put in its place, and hardly moves there. Who is held up later turns when he rolls on.
+        var isPut = mWay > 30 || shownSpeed < creeps && MathF.Abs(turn) > askew && Racing?.vehicleData.hasCrossedStartLine != true && !vehicle.pathController.IsOnPitlanePath();
         if (isPut) (mHeading, mLean) = (heading, 0);
         else mHeading += Math.Clamp(turn, -mWay / tightest, mWay / tightest);
         if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
