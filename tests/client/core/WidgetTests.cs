@@ -97,6 +97,29 @@ public class WidgetTests : TestRun
     }
 
     [Fact]
+    public void An_introduction_that_was_left_while_it_scrolled_on_begins_at_its_head()
+    {
+        var screen = new Node("Screen");
+        screen.Add<Canvas>();
+        var view = new Node("List", screen).Add<ScrollView>();
+        view.Node.Rect.TopLeft(0, 0, 300, 200);
+        view.Content.Rect.Height = 400;
+        var second = new Node("Second stage", view.Content);
+        second.Rect.TopLeft(0, 200, 300, 200);
+        var stages = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [view.Content, second] });
+        World.Frame();
+
+        stages.GoToNextStage();
+        World.Frames(10);
+        Assert.True(view.Offset.Y > 0);
+        screen.SetActive(false);
+        World.Frames(2);
+        screen.SetActive(true);
+        World.Frames(40);
+        Assert.Equal((0, .1f), (view.Offset.Y, view.Elasticity));
+    }
+
+    [Fact]
     public void A_touch_finds_the_nearest_thing_under_it()
     {
         var camera = new Node("Camera").Add<Camera>();

@@ -28,6 +28,8 @@ public class UIStagedScroll : Component
 
     public virtual void Reset()
     {
+        // A glide that its page was left on would go on from there.
+        (mTimer, scrollRect.Elasticity) = (float.MaxValue, mDefaultElatsticity);
         scrollRect.NormalizedPosition = Sideways ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
         scrollRect.StopMovement();
     }
