@@ -283,7 +283,7 @@ public sealed partial class GmaManager
 
     // ---- Notices ----
 
-    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, null);
+    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.Refuse(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
     private bool IsBannedOnCar(int car) => Run.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 

@@ -342,7 +342,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.RaceStillOn > 0)
         {
-            GenericConfirmationDialogBox.Tell(Texts.RaceStillOnTitle, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
+            GenericConfirmationDialogBox.Refuse(Texts.RaceStillOnTitle, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
             return;
         }
         var paid = mOnRaceFeePaidAction;

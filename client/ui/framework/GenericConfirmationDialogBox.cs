@@ -13,6 +13,13 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     /// <summary>Something to take note of.</summary>
     public static void Tell(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
 
+    /// <summary>Why a press leads nowhere. It speaks of the page that was pressed on, and goes with it.</summary>
+    public static void Refuse(string title, string text, string button)
+    {
+        Tell(title, text, button);
+        if (Free is { } notice) notice.goesWithPage = true;
+    }
+
     /// <summary>Whoever cancels leaves everything as it is.</summary>
     public static void Ask(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
 }

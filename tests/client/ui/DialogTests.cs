@@ -46,6 +46,18 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
+    public void What_a_page_refuses_is_not_read_on_the_next_one()
+    {
+        GmaManager.ShowBannedStratEquippedPopup();
+        Assert.True(Question.IsActive());
+        Go(UIScreenType.ScoutingScreen);
+        Assert.False(Question.IsActive());
+        GenericConfirmationDialogBox.Tell("Race cancelled", "You have your fee back.", "OK");
+        Go(UIScreenType.HomeScreen);
+        Assert.True(Question.IsActive());
+    }
+
+    [Fact]
     public void Words_of_the_last_question_do_not_stay()
     {
         Question.Show(null, "No", () => { }, "Yes", "It is expensive.", "Buy?");

@@ -50,7 +50,7 @@ public class RaceEventsScreen : UIScreen
     public static bool HasTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
-        GenericConfirmationDialogBox.Tell(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
+        GenericConfirmationDialogBox.Refuse(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
         return false;
     }
 

@@ -237,12 +237,7 @@ public class UIPurchaseButton : UIElement
             mCanAffordAction?.Invoke();
         }
 
-        void Notice(string text)
-        {
-            if (dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) return;
-            notice.Show(null, null, null, Texts.Ok, text, Texts.NotEnoughTitle);
-            notice.goesWithPage = true;
-        }
+        static void Notice(string text) => GenericConfirmationDialogBox.Refuse(Texts.NotEnoughTitle, text, Texts.Ok);
     }
 }
 
