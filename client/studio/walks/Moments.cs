@@ -35,15 +35,17 @@ public sealed class Moments(World world)
     /// <returns>What wasn't there long enough, or nothing.</returns>
     public string? Follow()
     {
+        var open = OpenRaces();
         for (var frame = 0; frame < (_wasLive ? FollowedLive : Followed); frame++)
         {
             // What comes out from below a cover begins anew.
             if (UIManager.instance.isScreenFadeActive) _frames.Clear();
             else if (!world.IsPictureHeld)
             {
-                var seen = See();
-                if (_frames.Count > 0 && HasClockShrunk(_frames[^1], seen)) _frames.Clear();
+                var (seen, stillOpen) = (See(), OpenRaces());
+                if (_frames.Count > 0 && (HasClockShrunk(_frames[^1], seen) || stillOpen != open)) _frames.Clear();
                 _frames.Add(seen);
+                open = stillOpen;
             }
             world.Frames(1);
         }
@@ -73,6 +75,10 @@ public sealed class Moments(World world)
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
+
+    /// <summary>Shortly before its start nobody gets into a race any more, also who has come to its page just then.</summary>
+    private static string OpenRaces() => !Game.IsActiveAndComplete() ? ""
+        : string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
 
     /// <summary>After "10s" comes "9s", and all that stands in a row with it moves up.</summary>
     private static bool HasClockShrunk(Dictionary<Node, Look> before, Dictionary<Node, Look> now) =>
