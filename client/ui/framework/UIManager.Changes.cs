@@ -246,17 +246,18 @@ public sealed partial class UIManager
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
         // It is seen before its next frame, clocks and all.
         if (mCurrentScreen == next) next.OnUpdate();
-        mAwaitsAnswer = !IsBackendIdle && !isScreenFadeActive;
-        if (mAwaitsAnswer) World.Current.HoldAll(usualAnswer);
+        // A page that only leads on isn't seen either: the one before it stays while the next one loads.
+        mAwaitsAnswer = (mIsChangingScreen || !IsBackendIdle) && !isScreenFadeActive;
+        World.Current.HoldAll(!mAwaitsAnswer ? 0 : mIsChangingScreen ? usualLoading : usualAnswer);
     }
 
     /// <summary>In seconds. What a page asks as it opens it mostly knows a frame later: it would show what it knew the last time, and correct itself.</summary>
-    private const float usualAnswer = .1f;
+    private const float usualAnswer = .1f, usualLoading = .5f;
     private bool mAwaitsAnswer;
 
     private void ShowWhatIsAnswered()
     {
-        if (!mAwaitsAnswer || !IsBackendIdle) return;
+        if (!mAwaitsAnswer || mIsChangingScreen || !IsBackendIdle) return;
         mAwaitsAnswer = false;
         World.Current.HoldAll(0);
     }

@@ -28,6 +28,22 @@ public class PageTests : InterfaceTest
         Assert.Equal(0, Services.Current.BackendCalls.Open);
     }
 
+    [Fact]
+    public void A_page_that_only_leads_on_is_not_seen_while_the_next_one_loads()
+    {
+        Game.instance.tournamentManager.SetupTournamentData(new() { Active = false });
+        var (was, seen) = (false, false);
+        Manager.ChangeScreen(UIScreenType.MastersEventScreen);
+        Assert.True(Until(() =>
+        {
+            var isThere = Manager.currentScreen is MastersEventScreen;
+            (was, seen) = (was || isThere, seen || isThere && !Run.World.IsPictureHeld);
+            return Manager.currentScreen is MastersStoreScreen;
+        }));
+        Assert.Equal((true, false), (was, seen));
+        Assert.True(Until(() => !Run.World.IsPictureHeld));
+    }
+
     /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
