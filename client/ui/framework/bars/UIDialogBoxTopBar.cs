@@ -8,7 +8,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     public UINavBarStaffWidget staffWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
     public Label raceCountdown;
-    private bool mIsDoingFinanceAnimations, mIsInQueue;
+    private bool mIsDoingFinanceAnimations, mIsInQueue, mIsToReload;
     private Action? mOnAnimationFinished;
     private int mLastSecond = -1;
 
@@ -68,12 +68,21 @@ public sealed class UIDialogBoxTopBar : UIElement
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
-        // What is still counted here, or in the page's bar, goes on.
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet && !widget.isCounting && Below(widget.currencyType) is not { isCounting: true });
-        staffWidget.RefreshCurrencyValue(reloadFromWallet);
+        mIsToReload = reloadFromWallet;
+        Refresh();
         mIsInQueue = game.InRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
         background.SetActive(!hideBackground);
+    }
+
+    private void Refresh()
+    {
+        // A price that is still on its way lies in the wallet, but has been counted off.
+        var reload = mIsToReload && UIManager.IsBackendIdle;
+        mIsToReload &= !reload;
+        // What is still counted here, or in the page's bar, goes on.
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reload && !widget.isCounting && Below(widget.currencyType) is not { isCounting: true });
+        staffWidget.RefreshCurrencyValue(reload);
     }
 
     private static UINavBarFinanceWidget? Below(CurrencyType currency) =>
@@ -108,6 +117,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     {
         // What is paid out meanwhile ends no payment.
         mOnAnimationFinished += onFinished;
+        mIsToReload = false;
         Count(CurrencyType.Money, money);
         Count(CurrencyType.Tokens, tokens);
         Count(CurrencyType.TournamentTokens, tournamentTokens);
@@ -142,7 +152,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     protected override void OnFrame()
     {
         // The page's own bar may still count, below a dialog that has opened meanwhile.
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(false);
+        Refresh();
         if (mIsDoingFinanceAnimations && !staffWidget.IsAnimating() && !Array.Exists(widgets, w => w is not null && w.IsAnimating()))
         {
             mIsDoingFinanceAnimations = false;
