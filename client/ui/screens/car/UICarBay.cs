@@ -60,12 +60,14 @@ public sealed class CarBayLook : StillPicture
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
+        // Names and tabs stand on it.
+        var light = Livery.Primary.UnderBone();
         using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
         canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Livery.Primary, Theme.Hex("191B2E"), .8f), Theme.Mix(Livery.Primary, Theme.Hex("3A2438"), .6f)));
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(light, Theme.Hex("191B2E"), .8f), Theme.Mix(light, Theme.Hex("3A2438"), .6f)));
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
-            [Theme.Mix(Livery.Primary, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(Livery.Primary, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
+            [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
         canvas.Fill(floor, Shapes.Down(floor, Theme.Ink2.Alpha(0), Theme.Ink2));
         canvas.Restore();
