@@ -7,8 +7,8 @@ public sealed class PictureCut
     /// <summary>So many seconds it is covered before and after, and so long that takes to come and to go.</summary>
     private const double Covered = 0.1, Fades = 0.25;
 
-    /// <summary>When it is covered, by the match's clock.</summary>
-    private double mAt = double.MinValue;
+    /// <summary>From when on it is covered, and when the cars are put in place, by the match's clock.</summary>
+    private double mFrom = double.MinValue, mAt = double.MinValue;
     private double mBefore = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
@@ -17,13 +17,19 @@ public sealed class PictureCut
     public bool IsNow { get; private set; }
 
     /// <summary>How much of the picture is covered, from 0 to 1.</summary>
-    public float Cover => (float)Math.Clamp(1 + (Covered - Math.Abs(Now - mAt)) / Fades, 0, 1);
+    public float Cover => (float)Math.Clamp(1 - Math.Max(mFrom - Now, Now - mAt - Covered) / Fades, 0, 1);
 
     /// <summary>The cars have been placed for a race. Whoever joins it while it runs sees it fade in: the first news are still to come.</summary>
-    public void Begin() => (mAt, mBefore, IsNow) = (Now, double.MaxValue, false);
+    public void Begin() => (mFrom, mAt, mBefore, IsNow) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">When there is something to show again.</param>
-    public void Ask(double time) => mAt = Math.Max(Now > mAt ? Now + Covered + Fades : mAt, time);
+    public void Ask(double time)
+    {
+        var (cover, soonest) = (Cover, Now + (1 - Cover) * Fades);
+        mAt = Math.Max(Now > mAt ? soonest + Covered : mAt, time);
+        // What is covered already stays so: cars would be seen for a moment where they don't belong.
+        mFrom = cover > 0 ? soonest : mAt - Covered;
+    }
 
     /// <summary>Before the cars move.</summary>
     public void Step() => (IsNow, mBefore) = (mBefore < mAt && mAt <= Now, Now);

@@ -122,6 +122,23 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void A_picture_that_has_to_stay_covered_does_not_flash_up()
+    {
+        using var run = new RaceRun();
+        var (cut, now, before) = (new PictureCut(), Client.time.time, 1f);
+        cut.Begin();
+        for (var frame = 0; frame < 90; frame++)
+        {
+            Client.time.UpdateNetworkTime((now += Frame) * 1000);
+            cut.Step();
+            if (frame is 2 or 6 or 20 or 33 or 40) cut.Ask(now + frame % 4 * 0.1);
+            Assert.InRange(cut.Cover, before - 0.15f, before + 0.15f);
+            before = cut.Cover;
+        }
+        Assert.Equal(0, before);
+    }
+
+    [Fact]
     public void Ten_seconds_without_news_lead_nobody_off_the_road()
     {
         using var run = new RaceRun();
