@@ -59,6 +59,8 @@ public class FrequentStateController : NetworkStateController
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
         // On the grid it stands as it did, and may have left long ago.
         mIsGuessed = ShownTime - inEntry.serverTime > Gap;
+        // Whoever joins a running race hears in a moment where the cars have got to.
+        if (networkStates.Count == 1 && !mIsGuessed) Cut.Ask(mMoment);
     }
 
     private void PutInPlace(Vehicle car)

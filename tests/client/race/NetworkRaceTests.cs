@@ -202,14 +202,18 @@ public class NetworkRaceTests
         });
     }
 
-    [Fact]
-    public void Whoever_was_cut_off_on_his_way_into_a_running_race_sees_no_car_leap()
+    /// <param name="lost">In frames. He joins after 900.</param>
+    [Theory]
+    [InlineData(600, 5)]
+    [InlineData(896, 5)]
+    [InlineData(896, 10)]
+    public void Whoever_joins_a_running_race_on_a_bad_line_sees_no_car_leap(int lost, int silence)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        const int lost = 600, joins = 900;    // frames
+        const int joins = 900;
         var (before, farthest) = (new SimVector3[20], 0f);
-        Follow(frame => frame < lost || frame > joins + 5, frame =>
+        Follow(frame => frame < lost || frame > joins + silence, frame =>
         {
             if (frame == lost)
             {
