@@ -21,8 +21,9 @@ public sealed class TutorialVehicleStateController
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
         public void Forget() => isInitialized = false;
 
+        /// <summary>Exact between two alike: a hair less would be a percent less on the displays.</summary>
         public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
-            : float.Lerp(mStartingValue, mEndValue, Math.Clamp((distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance), 0, 1));
+            : SimMathf.Lerp(mStartingValue, mEndValue, (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
 
         public int GetInt(float distance) => (int)MathF.Round(GetFloat(distance));
     }
@@ -146,9 +147,8 @@ public sealed class TutorialVehicleStateController
     {
         var (at, data) = (mSplineController.AbsolutePosition, mRacingVehicle.vehicleData);
         if (ValueOf(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
-        // Between two points of one height a curve is a hair off, and whole percent would jump there and back.
-        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(MathF.Round(tyres, 2) / 100);
-        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(MathF.Round(condition, 2) / 100, 0, 1);
+        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
+        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
         if (mPauseTimer > 0) return;
         if (ValueOf(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
         if (ValueOf(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
