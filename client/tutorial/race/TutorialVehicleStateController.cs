@@ -194,7 +194,8 @@ public sealed class TutorialVehicleStateController
         PathController.CalculatePreviousAndNextGate(road, place, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(place);
-        car.vehicleData.currentLap = mLap;
+        // The lesson tells the next lap some metres behind the line, where the picture has counted it already.
+        if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
     public void EnterRoad(TutorialRoadState inState)
