@@ -592,9 +592,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (what.StartsWith('"')) return Written(what).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
-        var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
-        var step = (Component?)lessons?.currentTutorial ?? lessons?.tutorialHolder?.GetCurrentScreen()?.openDilemma;
-        foreach (var place in new Component?[] { step, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
+        foreach (var place in new Component?[] { Novice.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
             if (place != null && Field(place, what) is { } found) return found;
         return null;
     }

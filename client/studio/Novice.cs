@@ -38,7 +38,8 @@ public sealed class Novice(World world, Action<string> sees)
         return $"still on {_place}";
     }
 
-    private static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } lessons
+    /// <summary>What lies over the page and says what to press.</summary>
+    public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } lessons
         ? lessons.currentTutorial ?? (Component?)lessons.tutorialHolder?.GetCurrentScreen()?.openDilemma
         : null;
 

@@ -53,8 +53,9 @@ public static partial class Truths
     public static Func<string?> Within(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
-        var (before, open) = (dialogs.openDialogs.ToArray(), Sight.Controls(world));
-        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogs && ui.currentScreen == page && dialogs.openDialogs.SequenceEqual(before)
+        var (before, lesson, open) = (dialogs.openDialogs.ToArray(), Novice.Lesson, Sight.Controls(world));
+        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogs && ui.currentScreen == page
+            && dialogs.openDialogs.SequenceEqual(before) && Novice.Lesson == lesson
             && open.Find(control => control.IsAlive() && control is { Reacts: true, Node.Active: true } && Sight.IsSeen(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)) is { } lost
             ? $"What can be pressed can be pressed in a window of any size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
