@@ -57,7 +57,9 @@ public static partial class Truths
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogs && ui.currentScreen == page
             && dialogs.openDialogs.SequenceEqual(before) && Novice.Lesson == lesson
             && open.Find(control => control.IsAlive() && control is { Reacts: true, Node.Active: true } && Sight.IsSeen(control.Node) && !world.CanClick(control.Node)
-                && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)) is { } lost
+                && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
+                // On a card with more to press its middle may lie below something else now.
+                && !(world.IsInSight(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } lost
             ? $"What can be pressed can be pressed in a window of any size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
     }
 

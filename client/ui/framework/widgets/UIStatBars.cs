@@ -15,6 +15,7 @@ public static class LevelColours
 public class UIFrontendStatBar : UIElement
 {
     public const int Performance = 2;
+    protected const float SmallestTitle = 12;
 
     public Node[] modifiedUpObjects, modifiedDownObjects;
     public Label tooltipDescription, statTitle, statValue, changeLabel;
@@ -42,7 +43,7 @@ public class UIFrontendStatBar : UIElement
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, Ink.Faint);
-            row.Words(out statTitle).Grow().Shrinks(12);
+            row.Words(out statTitle).Grow().Shrinks(SmallestTitle);
             row.Icon("up", 12, Ink.Good).Hidden().As(out var up);
             row.Icon("down", 12, Ink.Bad).Hidden().As(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
@@ -220,8 +221,11 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
-        if (isPointedAt) statTitle.Text = $"{Localisation.Localise(mName)}: {mChanges}";
-        else statTitle.Say(mName);
+        statTitle.Say(mName);
+        if (!isPointedAt) return;
+        statTitle.Text += $": {mChanges}";
+        // The sign before it says which skill it is, where both have no room.
+        if (statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width) statTitle.Text = mChanges;
     }
 }
 
