@@ -150,7 +150,12 @@ public sealed class Soundscape
         var volume = float.Lerp(1, 0.2f, _zoom);
         Sound.Distance = _zoom;
         // No car passes while the race is held.
-        var isPaused = Game.instance.stateManager?.currentState is LocalSimRaceState { IsPaused: true };
+        var isPaused = Game.instance.stateManager?.currentState switch
+        {
+            LocalSimRaceState race => race.IsPaused,
+            TutorialSessionState => LocalSimRaceState.IsCovered,
+            _ => false,
+        };
         _runs = Math.Clamp(_runs + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
         _audio.ambienceCars.ChangeVolume(volume * _runs);
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _runs);
