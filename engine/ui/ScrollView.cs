@@ -129,27 +129,20 @@ public sealed class ScrollView : PointerTarget
     public void Show(Node node, float margin = 16)
     {
         Content.Rect.Rebuild();
-        var (x, y) = PlaceOf(node);
-        var size = node.Rect.Size;
-        var view = Node.Rect.Size;
+        var (at, size, view) = (PlaceOf(node), node.Rect.Size, Node.Rect.Size);
         var to = Offset;
-        to.X = Math.Clamp(to.X, x + size.X + margin - view.X, Math.Max(x - margin, x + size.X + margin - view.X));
-        to.Y = Math.Clamp(to.Y, y + size.Y + margin - view.Y, Math.Max(y - margin, y + size.Y + margin - view.Y));
+        to.X = Math.Clamp(to.X, at.X + size.X + margin - view.X, Math.Max(at.X - margin, at.X + size.X + margin - view.X));
+        to.Y = Math.Clamp(to.Y, at.Y + size.Y + margin - view.Y, Math.Max(at.Y - margin, at.Y + size.Y + margin - view.Y));
         StopMovement();
         Offset = Vector2.Clamp(to, default, Range);
     }
 
     /// <summary>Its upper left corner in the content.</summary>
-    private (float X, float Y) PlaceOf(Node node)
+    private Vector2 PlaceOf(Node node)
     {
-        float x = 0, y = 0;
-        for (var at = node; at != null && at != Content; at = at.Parent)
-        {
-            var place = at.Rect.PlaceInParent;
-            x += place.Left;
-            y += place.Top;
-        }
-        return (x, y);
+        var corner = Vector2.Zero;
+        for (var at = node; at != null && at != Content; at = at.Parent) corner += new Vector2(at.Rect.PlaceInParent.Left, at.Rect.PlaceInParent.Top);
+        return corner;
     }
 
     /// <summary>In a window of another size, what was chosen in sight stays in sight.</summary>
@@ -161,7 +154,7 @@ public sealed class ScrollView : PointerTarget
 
         bool WasSeen(Node node)
         {
-            var middle = new Vector2(PlaceOf(node).X, PlaceOf(node).Y) + node.Rect.Size / 2 - Offset;
+            var middle = PlaceOf(node) + node.Rect.Size / 2 - Offset;
             return middle.X >= 0 && middle.Y >= 0 && middle.X < before.X && middle.Y < before.Y;
         }
     }

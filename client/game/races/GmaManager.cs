@@ -293,7 +293,7 @@ public sealed partial class GmaManager
 
     public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
 
-    private static void Notice(string title, string text, Action? onConfirm) => GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, onConfirm);
+    private static void Notice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, onConfirm);
 
     public void AttemptToShowNewBanNotification()
     {

@@ -38,11 +38,14 @@ public sealed class RoadPlace
     /// <summary>How much of the scene's light there is.</summary>
     public float light { get; private set; } = 1;
 
+    /// <summary>Metres a second. Slower cars, in a jam, get aside only as they roll.</summary>
+    public const float agile = 60;
+
     /// <param name="place">Where the race has the car, or where it was shown last.</param>
     /// <returns>Where it is shown.</returns>
     public Vector3 Follow(Vector3 place, PathType path, TrackProfile track)
     {
-        const float gently = 0.7f, gentlyInPits = 0.25f, near = 30, quick = 60;
+        const float gently = 0.7f, gentlyInPits = 0.25f, near = 30;
         var passed = Clock.SmoothDelta;
         if (place == mPlaced || passed <= 0) return place;
         var last = mPlaced ?? place;
@@ -62,9 +65,8 @@ public sealed class RoadPlace
         };
         var (beside, wanted) = (Beside(fromMiddle, was), isOnTrack ? Beside(Narrow(now), guide) : Math.Clamp(now - guide, -laneside, laneside));
         if (path != mPath) mSwing = (Beside(fromMiddle + across * passed, guide) - beside) / passed;
-        // In a jam it gets there only as it rolls.
         var rolled = MathF.Abs((place.Z - last.Z) * right.X - (place.X - last.X) * right.Y);
-        beside = isOnTrack ? SimMathf.SmoothDamp(beside, wanted, ref mSwing, gently, float.MaxValue, Math.Min(passed, rolled / quick))
+        beside = isOnTrack ? SimMathf.SmoothDamp(beside, wanted, ref mSwing, gently, float.MaxValue, Math.Min(passed, rolled / agile))
             : SimMathf.SmoothDamp(beside, wanted, ref mSwing, gentlyInPits, float.MaxValue, passed);
         var shown = isOnTrack ? edge * (guide + beside * edge) / (edge + guide * beside) : guide + beside;
         (across, fromMiddle, mPath, mGuides) = ((shown - fromMiddle) / passed, shown, path, (line, lane, now));

@@ -168,11 +168,10 @@ public sealed class VisualVehicle : Component
 
     public void MoveAside(float wanted, float wantedBack)
     {
-        const float fallsIn = 0.2f, quick = 60;
+        const float fallsIn = 0.2f;
         var before = aside;
         wantedAside = wanted;
-        // In a jam it gets there only as it rolls.
-        var passed = Clock.SmoothDelta * (along == null ? 1 : Math.Min(1, shownSpeed / quick));
+        var passed = Clock.SmoothDelta * (along == null ? 1 : Math.Min(1, shownSpeed / RoadPlace.agile));
         aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, passed);
         if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
         Steer(aside - before + mDrift);

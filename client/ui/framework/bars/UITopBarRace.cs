@@ -57,6 +57,7 @@ public sealed class UITopBarPreRace : UITopBar
         if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
+        // What has no room is gone before it is seen.
         Node.Rect.Rebuild();
         OnLateFrame();
     }
