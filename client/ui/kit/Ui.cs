@@ -306,10 +306,19 @@ internal sealed class Follow : Component
 {
     public Node Beside { get; set; } = null!;
 
-    protected override void OnActivate() => Place();
-    protected override void OnLateFrame() => Place();
+    protected override void OnActivate() => Run(Place());
 
-    private void Place()
+    private IEnumerator<Wait> Place()
+    {
+        while (true)
+        {
+            PlaceNow();
+            // The view's place is known once the frame has been laid out.
+            yield return Wait.EndOfFrame;
+        }
+    }
+
+    private void PlaceNow()
     {
         if (Node.GetOrAdd<LayoutElement>() is { IgnoreLayout: false } element) element.IgnoreLayout = true;
         var place = Beside.Rect.PlaceInParent;
