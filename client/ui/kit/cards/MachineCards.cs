@@ -81,7 +81,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         ui.Row(row =>
         {
             row.Title(out value);
-            row.Small(out maximum).Tall(34);
+            row.Small(out maximum, "", Ink.Bone).Tall(34);
             row.Icon(out maxLevelObject, "crown", 20, Ink.Amber);
         }, 6).Foot(16, 216, 200, 40);
 

@@ -78,7 +78,9 @@ public sealed class UIRepairChoice : UIElement
         {
             what.Icon(out sign, "speed", 18, Ink.Soft);
             what.Words(out figure).Grow().Shrinks(14);
-            what.Name(out loss, "", Ink.Bad);
+            // Plain red gets lost on the button under the mouse.
+            what.Name(out loss);
+            loss.Color = Theme.Mix(Theme.Bad, Theme.Bone, .3f);
         }, 8).Tall(24);
         column.Row(figures =>
         {
