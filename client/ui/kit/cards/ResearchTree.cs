@@ -47,6 +47,7 @@ public sealed class ResearchTree : UIElement
     private ToggleGroup _group = null!;
     private SKSize _laidOut;
     private ResearchNode? _chosen;
+    private int _selected = -1;
 
     public static ResearchState Look(Project.State state) => state switch
     {
@@ -115,7 +116,10 @@ public sealed class ResearchTree : UIElement
         foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
         _group.AllowOff = false;
         Selected(id);
-        (_chosen, _laidOut) = (Array.Find(nodes, node => node.Step.Id == id), default);
+        _laidOut = default;
+        // Drawn anew it stays where the player has scrolled to.
+        if (id != _selected) _chosen = Array.Find(nodes, node => node.Step.Id == id);
+        _selected = id;
     }
 
     /// <summary>Shows how far the running step is.</summary>

@@ -48,7 +48,8 @@ public class HQProjectsScreen : UIScreen
 
     public override void OnExit()
     {
-        (mTargetProjectId, mRunning) = (-1, null);
+        tree.Select(-1);
+        mRunning = null;
         UIManager.instance.HideHQ();
         base.OnExit();
     }
