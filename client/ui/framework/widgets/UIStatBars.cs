@@ -164,6 +164,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _icon = null!;
     private string mName = "", mChanges = "";
+    private int mSum;
     private bool mIsPointedAt;
 
     protected override string Icon => "overtake";
@@ -204,9 +205,11 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
-    public void ExplainName(string changes)
+    /// <param name="sum">Shown by an arrow until then.</param>
+    public void ExplainName(string changes, int sum)
     {
-        mChanges = changes;
+        (mChanges, mSum) = (changes, sum);
+        SetArrows(sum);
         ShowChanges();
     }
 
@@ -221,11 +224,16 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
+        SetArrows(isPointedAt ? 0 : mSum);
+        statTitle.Style = Cut.Text;
         statTitle.Say(mName);
         if (!isPointedAt) return;
         statTitle.Text += $": {mChanges}";
         // The sign before it says which skill it is, where both have no room.
-        if (statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width) statTitle.Text = mChanges;
+        if (IsTooLong()) statTitle.Text = mChanges;
+        if (IsTooLong()) statTitle.Style = Cut.Text with { Width = 75 };
+
+        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width;
     }
 }
 

@@ -76,8 +76,8 @@ public class UIDriver : Component
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowChange(0);
-            driverStats[i].SetArrows(car == null ? 0 : inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
-            driverStats[i].ExplainName(car == null ? "" : DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()));
+            if (car == null) driverStats[i].ExplainName("", 0);
+            else driverStats[i].ExplainName(DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.Say(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
