@@ -82,7 +82,7 @@ public sealed class Flickers
         order.Add(RaceDisplay.Race?.Flag);
         foreach (var car in RaceDisplay.Race?.Standings ?? [])
             order.Add((car.Number, car.IsFollowed && RaceDisplay.IsScripted,
-                car.IsPlayers ? (car.Orders!.HasPassedPits, car.Orders.CanCancelPit, car.IsOut || car.HasFinished) : default));
+                car.IsPlayers ? (car.Orders!.HasPassedPits, car.Orders.CanCancelPit, car.IsOut || car.HasFinished, car.EngineMode) : default));
         _isNewOrder = _order != (_order = order.ToHashCode());
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
@@ -105,9 +105,9 @@ public sealed class Flickers
                 case LogoSign logo: look = new("", logo.Look.GetHashCode()); break;
                 case Bar bar: look = new("", Amount: bar.Value); break;
                 case Control control: look = new("", IsOpen: control.Reacts); break;
-                case SessionHUDStandingsEntry row: (car, isRow) = (row.driverNameLabel.Text, true); break;
+                case SessionHUDStandingsEntry row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
                 case SessionHUDTeamEntry row: (car, isRow) = (row.teamNameLabel.Text, true); break;
-                case UISessionDriverTargetInfo row: (car, isRow) = (row.driverNameLabel.Text, true); break;
+                case UISessionDriverTargetInfo row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
                 case UIFollowedCarWidget row: (car, isRow) = (row.helper.driverNameLabel.Text, true); break;
             }
         if (isRow) (path, look) = (node.Name.GetHashCode(), look ?? new(""));
@@ -142,8 +142,8 @@ public sealed class Flickers
         }
         if (part.Changes++ == 0) part.Before = part.Now;
         else (part.Passing, part.Passed) = (part.Now, part.Frames);
-        // Cars that fight for a place may change it with every news, a flag, the last way into the pits, the way in itself or the finish ends much at
-        // once, and lessons turn the camera to what they are about. A name that has left the picture with its car may come back with it.
+        // Cars that fight for a place may change it with every news, a flag, the last way into the pits, the way in itself, another engine mode or the
+        // finish ends much at once, and lessons turn the camera to what they are about. A name that has left the picture with its car may come back with it.
         if (part.Changes > 1 && _isNewOrder || now == null && (part.Fades || IsPutAway(part) || !_world.IsInSight(part.Node))) part.Changes = 3;
         (part.Now, part.Frames) = (now, 1);
     }

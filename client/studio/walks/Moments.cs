@@ -62,8 +62,8 @@ public sealed class Moments(World world)
 
         void Add(Node node, bool isInList)
         {
-            // Friends come and go in a room at any moment.
-            if (node.Get<UILobbyMember>() != null) return;
+            // Friends come and go in a room at any moment, and others say what they like.
+            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null) return;
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? "";

@@ -101,6 +101,8 @@ public static partial class Truths
     private static string? Unwatched(Watch watch)
     {
         if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager.raceOrders == null || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
+        // It may have opened just now.
+        World.Current.Frames(5);
         var before = race.Cars.Sum(car => car.LapProgress);
         World.Current.Frames(5);
         return race.Cars.Sum(car => car.LapProgress) == before ? null : cover;

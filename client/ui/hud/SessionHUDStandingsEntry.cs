@@ -80,6 +80,8 @@ public class SessionHUDStandingsEntry : UIElement
     private string mPoints = "";
     private bool mOut;
 
+    public ICarView? vehicle => mLastVehicle;
+
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
