@@ -53,15 +53,16 @@ public static class HeadquartersUpgrade
 
     private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true)
     {
-        var answers = Services.Current.HeadquartersAnswers;
+        var (question, answers) = (++Services.Current.HeadquartersQuestions, Services.Current.HeadquartersAnswers);
         BackendCalls.Send(function, result =>
         {
             var game = Game.instance;
             var isLate = !blocks && answers != Services.Current.HeadquartersAnswers;
             Services.Current.HeadquartersAnswers++;
-            // An answer that got lost and is given again doesn't know what the player has done since.
-            if (isLate) Check();
-            else if (result.HQData != null) game.headquarters.Setup(result.HQData);
+            // An answer that got lost and is given again doesn't know what the player has done since. Only the last question is asked again:
+            // if each were, three of them would make each other late for ever.
+            if (isLate && question == Services.Current.HeadquartersQuestions) Check();
+            else if (!isLate && result.HQData != null) game.headquarters.Setup(result.HQData);
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.ProjectBuiltData is { } built)
@@ -78,5 +79,6 @@ public static class HeadquartersUpgrade
 public sealed partial class Services
 {
     internal DateTime NextHeadquartersCheck { get; set; }
+    internal int HeadquartersQuestions { get; set; }
     internal int HeadquartersAnswers { get; set; }
 }

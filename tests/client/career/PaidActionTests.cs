@@ -168,6 +168,23 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
+    public void Late_answers_about_the_factory_dont_ask_again_for_ever()
+    {
+        Go(UIScreenType.HQScreen);
+        Seconds(1);
+        var asked = 0;
+        Line.Current.Asked += _ => asked++;
+        Line.Break(Line.Trouble.Late, 4);
+        for (var i = 0; i < 3; i++)
+        {
+            Services.Current.Clock.Move(TimeSpan.FromSeconds(4));
+            HeadquartersUpgrade.OnTimerExpired();
+        }
+        Seconds(30);
+        Assert.InRange(asked, 3, 5);
+    }
+
+    [Fact]
     public void A_contract_stays_cheaper_when_the_mood_is_over_that_made_it_so()
     {
         var driver = Game.instance.player.team.driver1!;
