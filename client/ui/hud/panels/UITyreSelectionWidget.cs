@@ -159,7 +159,7 @@ public class UITyreEntry : UIElement
 
     private static Placed Verdict(Ui card, string text, Ink ink)
     {
-        var placed = card.Text(out var label, text, Cut.Small with { LineHeight = 15 }, ink, Align.Centre).Along(30, 112, 2, 2).Shrinks(10);
+        var placed = card.Text(out var label, text, Cut.Small with { LineHeight = 15, Width = 75, Weight = 600 }, ink, Align.Centre).Along(30, 112, 2, 2).Shrinks(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
         return placed;
     }
