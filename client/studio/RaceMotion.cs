@@ -9,6 +9,9 @@ public sealed class RaceMotion
     /// <summary>The limits are made for sixty pictures a second. With thirty cars make room for each other half as often.</summary>
     private const float Allowance = 2;
 
+    /// <summary>The simulation knows no room there, and in one race out of ten sends cars through each other for longer than the limit.</summary>
+    private const float AllowanceInPits = 2 * Allowance;
+
     /// <summary>In seconds. Before that the cars are introduced, where somebody looks; elsewhere the camera is only being set up.</summary>
     private const float Opening = 3;
 
@@ -27,14 +30,15 @@ public sealed class RaceMotion
     public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
     /// <summary>What has just become too much, at any pace. In a short race there may be as much as in a usual one.</summary>
-    public IEnumerable<MotionFault> News => Faults.Where(fault => fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault.IsNews((fault == _inEachOtherInPits ? AllowanceInPits : Allowance) * Math.Max(1, (float)_time / Usual)));
 
     /// <summary>Another picture is there.</summary>
     /// <param name="seconds">Since the last one.</param>
     /// <param name="isGuess">Nobody tells where the cars are: they may be anywhere, but they don't leap.</param>
     public void Look(float seconds, bool isGuess = false)
     {
-        if (!IsSeen)
+        // A match covers its picture while cars are put right. When it is looked at again, all is somewhere else.
+        if (!IsSeen || MultiplayerGame.instance.cut.Cover >= 1)
         {
             foreach (var car in _cars) car.Forget();
             _camera?.Forget();
@@ -46,11 +50,7 @@ public sealed class RaceMotion
         _seen.Clear();
         foreach (var car in _cars)
             if (car.Look(session.circuit!.road!, seconds, _time)) _seen.Add(car);
-        // A match covers its picture while cars are put right.
-        var isCovered = MultiplayerGame.instance.cut.Cover >= 1;
-        // When it is looked at again, it is somewhere else.
-        if (isCovered || isGuess) _camera?.Forget();
-        if (isCovered) return;
+        if (isGuess) _camera?.Forget();
         foreach (var car in _seen) Judge(car, seconds, isGuess);
         if (isGuess) return;
         for (var i = 0; i < _seen.Count; i++)
