@@ -106,6 +106,8 @@ public sealed class Flickers
                 case Bar bar: look = new("", Amount: bar.Value); break;
                 case Control control: look = new("", IsOpen: control.Reacts); break;
                 case SessionHUDStandingsEntry row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
+                // One call may come right after another.
+                case UIRadioMessage call: (car, isRow) = ($"{call.messageText.Text} {call.Node.GetAbove<UISessionDriverWidget>()?.vehicle?.Number}", true); break;
                 case SessionHUDTeamEntry row: (car, isRow) = (row.teamNameLabel.Text, true); break;
                 case UISessionDriverTargetInfo row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
                 case UIFollowedCarWidget row: (car, isRow) = (row.helper.driverNameLabel.Text, true); break;

@@ -30,7 +30,7 @@ public sealed class PitNotes
     /// <summary>With the last step.</summary>
     public Control? Pressed { get; private set; }
 
-    /// <summary>It was the board's row of the car that the camera was at. Another car may have taken that place since.</summary>
+    /// <summary>It was the board's row of the car that the camera was at, or one beside it: another car may have taken that place since.</summary>
     public bool WasAtCar { get; private set; }
 
     /// <summary>The choice that has been open since, and where it stood.</summary>
@@ -48,8 +48,7 @@ public sealed class PitNotes
     public void Press(Control? control)
     {
         (Pressed, Open, Chosen) = (control, null, null);
-        WasAtCar = control?.Node.Get<SessionHUDStandingsEntry>() is { } row
-            && RaceDisplay.Race?.Cars.Any(car => car.IsFollowed && row.driverNameLabel.Text is var name && (name == car.LastName || name == car.NameInRace || name == car.ThreeLetters)) == true;
+        WasAtCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressed && RaceDisplay.Race?.Cars.Any(car => car.IsFollowed && Math.Abs(car.Position - pressed.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var console in hud.sessionDriverWidgets) Hear(console, control, hud.driverStandingsWidget.strategyEntry);
         _before = Look();

@@ -97,12 +97,10 @@ public static partial class Truths
 
     private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
-    /// <summary>Where nobody else drives in it, it can wait.</summary>
+    /// <summary>Where nobody else drives in it, it can wait. Once it has ended, the cars only roll home.</summary>
     private static string? Unwatched(Watch watch)
     {
-        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager.raceOrders == null || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
-        // It may have opened just now.
-        World.Current.Frames(5);
+        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { raceOrders: null } or { hasSessionEnded: true } || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
         var before = race.Cars.Sum(car => car.LapProgress);
         World.Current.Frames(5);
         return race.Cars.Sum(car => car.LapProgress) == before ? null : cover;

@@ -130,7 +130,8 @@ public sealed class Watch
             return broken;
         }
         if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
-        _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
+        if (!_world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience))
+            return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
         _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, _company.IsHardToHear ? Repeating : Settling);
         // Each fault is told once.
         if (broken != null)
