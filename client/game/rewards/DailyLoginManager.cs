@@ -32,11 +32,11 @@ public sealed class DailyLoginManager
 
     public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
 
-    public void TryCheckStatus(bool force = false)
+    public void TryCheckStatus(bool force = false, Action? done = null)
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var answered = Run.popupNotificationQueue.Expect();
+        var answered = Run.popupNotificationQueue.Expect() + done;
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
@@ -53,14 +53,17 @@ public sealed class DailyLoginManager
     {
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
         {
-            var payout = reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             Run.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
+            if (!reply.claimed)
+            {
+                // Somebody else has had it, or the day has turned in between: which one is next doesn't say what has become of this one.
+                TryCheckStatus(true, () => done(null));
+                return;
+            }
+            var payout = reply.reward is { } reward ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             mData ??= new();
-            mData.readyToClaim = false;
-            mData.claimedDay |= reply.claimed;
+            (mData.readyToClaim, mData.claimedDay) = (false, true);
             (mData.currentDailyIndex, mData.lastCollectedTimeUTCMS) = (reply.currentDailyIndex, reply.lastCollectedTimeUTCMS);
-            // Somebody else has had it, or the day has turned in between.
-            if (!reply.claimed) TryCheckStatus(true);
             done(payout);
         }, () => done(null), waits: true);
     }
