@@ -8,6 +8,10 @@ public class UITyreSelectionWidget : UIPitOption
     private ICarView? mCar;
     private Compound? mRecommended;
 
+    /// <summary>In seconds. Where two ways are equally good the pit wall may change its mind with every corner.</summary>
+    private const float Settles = .5f;
+    private float mDoubt;
+
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
@@ -86,7 +90,8 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var (recommended, called) = AskPitWall(race, car);
-        var isNew = recommended != mRecommended;
+        mDoubt = recommended == mRecommended ? 0 : mDoubt + RaceDisplay.Passed;
+        var isNew = mDoubt > Settles;
         if (isNew) Judge(race, car, recommended);
         // Where it makes little difference the call comes and goes: the set stays chosen meanwhile.
         if (mHasChosen || !isNew && (called == null || chosen != null)) return;
