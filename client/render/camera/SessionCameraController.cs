@@ -27,7 +27,7 @@ public sealed class SessionCameraController : Component
     private CameraBehaviour[] mCameraBehaviour = [];
     private Vehicle? mVehicle;
     private float mTransitionTimer, mTransitionDuration;
-    private bool mIsTransitioning;
+    private bool mIsTransitioning, mIsOff;
     private Vector3 mWorldOriginStatic;
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
@@ -230,10 +230,14 @@ public sealed class SessionCameraController : Component
 
     protected override void OnLateFrame()
     {
-        if (!mCamera.Enabled || mBehaviour == Behaviour.Count) return;
+        var wasOff = mIsOff;
+        mIsOff = !mCamera.Enabled || mBehaviour == Behaviour.Count;
+        if (mIsOff) return;
         var behaviour = mCameraBehaviour[(int)mBehaviour];
         KeepBeside();
         behaviour.MoveCamera();
+        // Meanwhile its car may have driven round the track, or be another one: nobody has seen from where it would come.
+        if (wasOff) (mIsTransitioning, mCameraDampening) = (false, 1);
         var transform = Node.Transform;
         var focus = behaviour.lookAt ?? targetPosition;
         var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
