@@ -107,12 +107,9 @@ public sealed class ShrinkingText : Component
     {
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
         _label.Style = _style;
-        if (KeepsRoom)
-        {
-            Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-            // It still has the width of the words before it: for a moment it would stand there too small.
-            if (_label.Truncated) _label.Node.Rect.Rebuild();
-        }
+        if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
+        // New words still have the width of those before them: for a moment they would stand there too small.
+        if ((KeepsRoom || _text != _label.Text) && _label.Truncated) _label.Node.Rect.Rebuild();
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
         {
