@@ -24,7 +24,7 @@ public sealed class Legibility
         if (World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var read = _read ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = Sight.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label)
+        var labels = Sight.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
             && !(read.Contains(KindOf(label)) && _seen.Add(LookOf(label)))).ToList();
         var contrasts = Measure(labels);
         _lost.Clear();
@@ -60,6 +60,9 @@ public sealed class Legibility
             if (node.Rect.Fade < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { Reacts: false }) return false;
         return true;
     }
+
+    /// <summary>Of one that a list ends in the middle of, only the edges of some letters may be left.</summary>
+    private static bool IsInSight(Label label) => PlaceOf(label).Height * 2 > PlaceOf(label.Node).Height;
 
     /// <returns>How far each stands out from its ground, from 1 to 21; nothing where something lies over it.</returns>
     private static float?[] Measure(List<Label> labels)
