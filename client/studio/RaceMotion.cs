@@ -38,7 +38,7 @@ public sealed class RaceMotion
     public void Look(float seconds, bool isGuess = false)
     {
         // A match covers its picture while cars are put right. When it is looked at again, all is somewhere else.
-        if (!IsSeen || MultiplayerGame.instance.cut.Cover > .5f)
+        if (!IsSeen || MultiplayerGame.instance.cut.Cover > 0)
         {
             foreach (var car in _cars) car.Forget();
             _camera?.Forget();
