@@ -205,7 +205,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
-    /// <param name="sum">Shown by an arrow until then.</param>
+    /// <param name="sum">Shown by an arrow.</param>
     public void ExplainName(string changes, int sum)
     {
         (mChanges, mSum) = (changes, sum);
@@ -224,14 +224,16 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
-        SetArrows(isPointedAt ? 0 : mSum);
+        SetArrows(mSum);
         statTitle.Style = Cut.Text;
         statTitle.Say(mName);
         if (!isPointedAt) return;
         statTitle.Text += $": {mChanges}";
         // The sign before it says which skill it is, where both have no room.
         if (IsTooLong()) statTitle.Text = mChanges;
-        if (IsTooLong()) statTitle.Style = Cut.Text with { Width = 75 };
+        if (!IsTooLong()) return;
+        SetArrows(0);
+        statTitle.Style = Cut.Text with { Width = 75 };
 
         bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width;
     }

@@ -179,7 +179,8 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             row.Column(words =>
             {
                 words.Heading(out userName).Shrinks(15);
-                words.Small(out motto).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (11, true));
+                // In the narrow cut long ones are large enough to be read.
+                words.Text(out motto, "", Cut.Small with { Width = 75, Weight = 600 }, Ink.Soft).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
