@@ -83,6 +83,8 @@ public sealed class Flickers
         foreach (var car in RaceDisplay.Race?.Standings ?? [])
             order.Add((car.Number, car.IsFollowed && RaceDisplay.IsScripted,
                 car.IsPlayers ? (car.Orders!.HasPassedPits, car.Orders.CanCancelPit, car.IsOut || car.HasFinished, car.EngineMode) : default));
+        // One call may come right after another.
+        foreach (var call in (manager.currentScreen as SessionHUD)?.sessionDriverWidgets.SelectMany(console => console.radioMessages) ?? []) order.Add(call.messageText.Text);
         _isNewOrder = _order != (_order = order.ToHashCode());
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
@@ -106,8 +108,6 @@ public sealed class Flickers
                 case Bar bar: look = new("", Amount: bar.Value); break;
                 case Control control: look = new("", IsOpen: control.Reacts); break;
                 case SessionHUDStandingsEntry row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
-                // One call may come right after another.
-                case UIRadioMessage call: (car, isRow) = ($"{call.messageText.Text} {call.Node.GetAbove<UISessionDriverWidget>()?.vehicle?.Number}", true); break;
                 case SessionHUDTeamEntry row: (car, isRow) = (row.teamNameLabel.Text, true); break;
                 case UISessionDriverTargetInfo row: (car, isRow) = ($"{row.driverNameLabel.Text} {row.vehicle?.Number}", true); break;
                 case UIFollowedCarWidget row: (car, isRow) = (row.helper.driverNameLabel.Text, true); break;
