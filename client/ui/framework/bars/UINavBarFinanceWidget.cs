@@ -202,8 +202,17 @@ public sealed class UINavBarStaffWidget : UIElement
     public void RefreshCurrencyValue(bool reload)
     {
         if (reload && mState == UINavBarFinanceWidget.State.None) (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
-        Amounts.Write(amountText, mLastAvailableValue);
-        Amounts.Write(busyText, mLastBusyValue);
+        Write();
+    }
+
+    /// <summary>There is room for all of them on both sides: what stands beside them doesn't move as work begins and ends.</summary>
+    private void Write()
+    {
+        foreach (var (label, count) in new[] { (amountText, mLastAvailableValue), (busyText, mLastBusyValue) })
+        {
+            Amounts.Write(label, count);
+            label.Node.GetOrAdd<LayoutElement>().MinWidth = label.PreferredWidth / label.Text.Length * $"{mLastAvailableValue + mLastBusyValue}".Length;
+        }
     }
 
     /// <summary>Work begins and ends while a page stands open.</summary>
@@ -247,8 +256,7 @@ public sealed class UINavBarStaffWidget : UIElement
         mAvailableLerp.Update();
         mBusyLerp.Update();
         (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.value), (int)MathF.Round(mBusyLerp.value));
-        Amounts.Write(amountText, mLastAvailableValue);
-        Amounts.Write(busyText, mLastBusyValue);
+        Write();
         if (mAvailableLerp.state != AnimatedFloat.State.Idle || mBusyLerp.state != AnimatedFloat.State.Idle) return;
         mState = UINavBarFinanceWidget.State.None;
         RefreshCurrencyValue(true);

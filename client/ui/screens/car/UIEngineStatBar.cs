@@ -47,14 +47,19 @@ public sealed class UIEngineStatBar : UICarStatBar
         Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
+        // What stands beside the figures doesn't move while they grow.
+        Say(value, most);
+        new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         ShowFigures();
     }
 
     private void ShowFigures()
     {
         maxValueSlider.Value = (mMaxStatLerp.value - mLowest) / (mHighest - mLowest);
-        Text = $"{(int)shownValue}{mUnit} {Localisation.With(Texts.OfMaximum, (int)mMaxStatLerp.value)}{mUnit}";
+        Say(shownValue, mMaxStatLerp.value);
     }
+
+    private void Say(float now, float most) => Text = $"{(int)now}{mUnit} {Localisation.With(Texts.OfMaximum, (int)most)}{mUnit}";
 
     protected override void OnFrame()
     {
