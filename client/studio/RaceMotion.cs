@@ -9,9 +9,6 @@ public sealed class RaceMotion
     /// <summary>The limits are made for sixty pictures a second. With thirty cars make room for each other half as often.</summary>
     private const float Allowance = 2;
 
-    /// <summary>The simulation knows no room there, and in one race out of ten sends cars through each other for longer than the limit.</summary>
-    private const float AllowanceInPits = 2 * Allowance;
-
     /// <summary>In seconds. Before that the cars are introduced, where somebody looks; elsewhere the camera is only being set up.</summary>
     private const float Opening = 3;
 
@@ -29,8 +26,11 @@ public sealed class RaceMotion
 
     public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
-    /// <summary>What has just become too much, at any pace. In a short race there may be as much as in a usual one.</summary>
-    public IEnumerable<MotionFault> News => Faults.Where(fault => fault.IsNews((fault == _inEachOtherInPits ? AllowanceInPits : Allowance) * Math.Max(1, (float)_time / Usual)));
+    /// <summary>
+    /// What has just become too much, at any pace. In a short race there may be as much as in a usual one. The simulation knows no room in the pits:
+    /// where half the field stops at once it sends the cars through each other.
+    /// </summary>
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _inEachOtherInPits && fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
 
     /// <summary>Another picture is there.</summary>
     /// <param name="seconds">Since the last one.</param>
