@@ -78,9 +78,8 @@ public sealed class UIRepairChoice : UIElement
         {
             what.Icon(out sign, "speed", 18, Ink.Soft);
             what.Words(out figure).Grow().Shrinks(14);
-            // Plain red gets lost on the button under the mouse.
             what.Name(out loss);
-            loss.Color = Theme.Mix(Theme.Bad, Theme.Bone, .3f);
+            loss.Color = Theme.PaleBad;
         }, 8).Tall(24);
         column.Row(figures =>
         {

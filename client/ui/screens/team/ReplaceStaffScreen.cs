@@ -235,6 +235,7 @@ public class UIReplaceDriver : UIElement
     {
         if (_card == null || other == null) return;
         gain.ShowGain(_card.GetOwnOverall() - other.GetOwnOverall());
+        if (gain.Color == Theme.Bad) gain.Color = Theme.PaleBad;
         ShowSkills(_card, other);
     }
 
