@@ -42,6 +42,7 @@ public sealed class Flickers
     private readonly Dictionary<(object Of, int Path), Part> _parts = [];
     private readonly HashSet<string> _told = [];
     private int _order;
+    private long _ordered;
     private Part? _row;
     private Vector2 _size;
     private bool _isNew, _isNewOrder;
@@ -85,7 +86,9 @@ public sealed class Flickers
                 car.IsPlayers ? (car.Orders!.HasPassedPits, car.Orders.CanCancelPit, car.IsOut || car.HasFinished, car.EngineMode) : default));
         // One call may come right after another.
         foreach (var call in (manager.currentScreen as SessionHUD)?.sessionDriverWidgets.SelectMany(console => console.radioMessages) ?? []) order.Add(call.messageText.Text);
-        _isNewOrder = _order != (_order = order.ToHashCode());
+        if (_order != (_order = order.ToHashCode())) _ordered = Clock.Frame;
+        // What pops up can be seen a frame later.
+        _isNewOrder = Clock.Frame - _ordered <= 1;
         See(manager.currentScreen.Node, null, 0, 1);
         foreach (var part in _parts.Values)
             if (part.Seen != Clock.Frame) Note(part, null);

@@ -84,7 +84,7 @@ public sealed class Moments(World world)
     private static bool HasClockShrunk(Dictionary<Node, Look> before, Dictionary<Node, Look> now) =>
         now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Truths.Time().IsMatch(last.Text) && Truths.Time().IsMatch(seen.Value.Text));
 
-    private string? Fault(Node node) => Fault(node, IsSame, static (_, _, _) => true) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
+    private string? Fault(Node node) => Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
 
     private string? Fault(Node node, Func<Look?, Look?, bool> isSame, Func<Look?, Look?, Look?, bool> isFault)
     {
@@ -105,6 +105,11 @@ public sealed class Moments(World world)
 
     private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
+
+    /// <summary>Each page has its place for it, and may close it: that one comes a little before the other is no flicker.</summary>
+    private static bool IsOnItsWay(Look? before, Look? now, Look? after) => before != null && now != null && after != null
+        && (now.Text == before.Text || now.Text == after.Text) && (now.IsOpen == before.IsOpen || now.IsOpen == after.IsOpen)
+        && (Vector2.Distance(now.Place, before.Place) < Step || Vector2.Distance(now.Place, after.Place) < Step);
 
     public static bool Counts(string text) => text.Any(char.IsDigit);
 
