@@ -26,7 +26,7 @@ public static class Theme
 
     public static readonly SKColor Good = Hex("83D457"), Bad = Hex("F45353");
 
-    /// <summary>Plain red gets lost in a sky, and on a button under the mouse.</summary>
+    /// <summary>Plain red gets lost in a sky, on a button under the mouse and in the smallest figures.</summary>
     public static readonly SKColor PaleBad = Mix(Bad, Bone, .3f);
     public static readonly SKColor GoodOnBone = Hex("2B7430"), BadOnBone = Hex("BA1414");
     public static readonly SKColor Caution = Hex("FFDD2E"), OnCaution = OnBone;

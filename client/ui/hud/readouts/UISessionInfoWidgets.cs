@@ -83,14 +83,12 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, car.TyreCondition);
         UpdateDrivingStyleArrows(car.DrivingStyle);
         var gone = car.TyreCondition <= Gone;
-        var isUrgent = gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1;
         tyreWarningIcon.SetActive(gone);
-        GameUtility.SetActive(tyreWarningIcons, isUrgent);
+        GameUtility.SetActive(tyreWarningIcons, gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1);
         if (car.Orders == null) return;
         lapsLabel.Text = RaceDisplay.LapRange(RaceDisplay.LapsOfFittedSet(car));
         var race = RaceDisplay.Race!;
-        // So small it would get lost on the red field.
-        lapsLabel.Color = isUrgent ? Theme.Bone : !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitWall.Advise(car).EndsShort(race, car, car.DrivingStyle) ? Theme.Bad : Theme.Bone2;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitWall.Advise(car).EndsShort(race, car, car.DrivingStyle) ? Theme.PaleBad : Theme.Bone2;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
