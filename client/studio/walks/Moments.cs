@@ -106,10 +106,10 @@ public sealed class Moments(World world)
     private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
 
-    /// <summary>Each page has its place for it, and may close it: that one comes a little before the other is no flicker.</summary>
+    /// <summary>It slides. Or the next page has another place for it, and closes it: that one comes a little before the other is no flicker.</summary>
     private static bool IsOnItsWay(Look? before, Look? now, Look? after) => before != null && now != null && after != null
         && (now.Text == before.Text || now.Text == after.Text) && (now.IsOpen == before.IsOpen || now.IsOpen == after.IsOpen)
-        && (Vector2.Distance(now.Place, before.Place) < Step || Vector2.Distance(now.Place, after.Place) < Step);
+        && Vector2.Distance(now.Place, before.Place) + Vector2.Distance(now.Place, after.Place) < Vector2.Distance(before.Place, after.Place) + Step;
 
     public static bool Counts(string text) => text.Any(char.IsDigit);
 
