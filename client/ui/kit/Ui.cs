@@ -306,19 +306,19 @@ internal sealed class Follow : Component
 {
     public Node Beside { get; set; } = null!;
 
-    protected override void OnActivate() => Run(Place());
+    protected override void OnActivate() => Run(KeepThere());
 
-    private IEnumerator<Wait> Place()
+    /// <summary>The view's place is known once the frame has been laid out.</summary>
+    private IEnumerator<Wait> KeepThere()
     {
         while (true)
         {
-            PlaceNow();
-            // The view's place is known once the frame has been laid out.
+            Place();
             yield return Wait.EndOfFrame;
         }
     }
 
-    private void PlaceNow()
+    private void Place()
     {
         if (Node.GetOrAdd<LayoutElement>() is { IgnoreLayout: false } element) element.IgnoreLayout = true;
         var place = Beside.Rect.PlaceInParent;

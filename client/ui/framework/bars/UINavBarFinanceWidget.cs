@@ -208,10 +208,14 @@ public sealed class UINavBarStaffWidget : UIElement
     /// <summary>There is room for all of them on both sides: what stands beside them doesn't move as work begins and ends.</summary>
     private void Write()
     {
-        foreach (var (label, count) in new[] { (amountText, mLastAvailableValue), (busyText, mLastBusyValue) })
+        var digits = 1 + (int)MathF.Log10(Math.Max(1, mLastAvailableValue + mLastBusyValue));
+        Write(amountText, mLastAvailableValue);
+        Write(busyText, mLastBusyValue);
+
+        void Write(Label label, int count)
         {
             Amounts.Write(label, count);
-            label.Node.GetOrAdd<LayoutElement>().MinWidth = label.PreferredWidth / label.Text.Length * $"{mLastAvailableValue + mLastBusyValue}".Length;
+            label.Node.GetOrAdd<LayoutElement>().MinWidth = label.PreferredWidth / label.Text.Length * digits;
         }
     }
 

@@ -225,15 +225,13 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
         SetArrows(mSum);
-        statTitle.Style = Cut.Text;
         statTitle.Say(mName);
         if (!isPointedAt) return;
         statTitle.Text += $": {mChanges}";
         // The sign before it says which skill it is, where both have no room.
         if (IsTooLong()) statTitle.Text = mChanges;
-        if (!IsTooLong()) return;
-        SetArrows(0);
-        statTitle.Style = Cut.Text with { Width = 75 };
+        // They say themselves which way it goes.
+        if (IsTooLong()) SetArrows(0);
 
         bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width;
     }
