@@ -12,6 +12,7 @@ public sealed class StoreManager
     public readonly StoreDailyDealsManager dailyDeals = new();
 
     private readonly Dictionary<Sections, List<StoreItem>> mStoreItems = [];
+    private readonly HashSet<string> mSilentStores = [];
     private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
     private bool mIsBuying;
     private int mAnswers, mMaterialsDay;
@@ -26,7 +27,7 @@ public sealed class StoreManager
     public bool isAwaitingMaterials => mMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>The last attempt to fill the shelves came to nothing.</summary>
-    public bool isOutOfDate { get; private set; }
+    public bool isOutOfDate => mSilentStores.Count > 0;
 
     /// <summary>Something on the shelves is new, or has been bought.</summary>
     public event Action? Changed;
@@ -61,7 +62,7 @@ public sealed class StoreManager
 
     private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
     {
-        isOutOfDate = false;
+        mSilentStores.Remove(store);
         // Deals that have ended are no longer among them.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
@@ -72,7 +73,7 @@ public sealed class StoreManager
     }, insists ? null : error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
-        isOutOfDate = true;
+        mSilentStores.Add(store);
         mNextRefreshTime = Now.AddSeconds(RetrySeconds);
         Changed?.Invoke();
         done?.Invoke();

@@ -4,7 +4,6 @@ using Career;
 public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
-    private const float UsualAnswer = .1f;
 
     public static void InitializeHQ() => Ask(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocks: false);
     public static void UpgradeHQ(Action? finished) => Ask(server => server.HQ_UpgradeHQLevel(), finished);
@@ -26,8 +25,6 @@ public static class HeadquartersUpgrade
         var now = Services.Current.Clock.UtcNow;
         if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
-        // The page comes out from behind a payment as it will be in a moment.
-        if (UIManager.instance.dialogBoxManager.closedAt == Clock.Frame) World.Current.HoldPicture(UsualAnswer);
         Check();
     }
 

@@ -120,7 +120,12 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
-        if (dialog is not TalkingToPlayfabDialogBox) closedAt = Clock.Frame;
+        if (dialog is not TalkingToPlayfabDialogBox)
+        {
+            closedAt = Clock.Frame;
+            // Another dialog may follow, and the page may hear of something new: in this frame it would only flash.
+            World.Current.HoldPicture(Clock.RealDelta / 2);
+        }
         ShowWhatLiesBelow();
         UIManager.instance.OnScreenRegainingFocus();
         if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
