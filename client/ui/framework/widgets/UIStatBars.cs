@@ -227,6 +227,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         SetArrows(mSum);
         statTitle.Say(mName);
         if (!isPointedAt) return;
+        // The arrow may have come just now.
+        statTitle.Node.Rect.Rebuild();
         statTitle.Text += $": {mChanges}";
         // The sign before it says which skill it is, where both have no room.
         if (IsTooLong()) statTitle.Text = mChanges;
