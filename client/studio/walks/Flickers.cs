@@ -65,8 +65,9 @@ public sealed class Flickers
 
     private void Follow()
     {
-        // Below a cover all is put in its place.
-        if (UIManager.instance is not { currentScreen: SessionHUD { cover.Node.ActiveSelf: false } or QualifyingScreen, isScreenFadeActive: false, isChangingScreen: false } manager || Line.Current.IsBad)
+        // Below a cover all is put in its place, and so it is when a race comes out from behind a dialog.
+        if (UIManager.instance is not { currentScreen: SessionHUD { cover.Node.ActiveSelf: false } or QualifyingScreen, isScreenFadeActive: false, isChangingScreen: false } manager || Line.Current.IsBad
+            || manager.currentScreen is SessionHUD && !SessionCameraController.instance.GetCamera().Enabled)
         {
             _parts.Clear();
             _isNew = true;
