@@ -236,13 +236,13 @@ public sealed class SessionCameraController : Component
         var behaviour = mCameraBehaviour[(int)mBehaviour];
         KeepBeside();
         behaviour.MoveCamera();
-        // Meanwhile its car may have driven round the track, or be another one: nobody has seen from where it would come.
-        if (wasOff) (mIsTransitioning, mCameraDampening) = (false, 1);
         var transform = Node.Transform;
         var focus = behaviour.lookAt ?? targetPosition;
         var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
         var from = transform.Position + Carry();
+        // Its car may have driven round the track meanwhile, or be another one: nobody has seen from where it would come.
+        if (wasOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
 
         if (mIsTransitioning)
         {
