@@ -390,7 +390,10 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
-        if (inMessage is MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) Run.stateManager.SetState(EGameState.MultiplayerPostRaceState);
+        if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
+        // Behind a line that was held up the last news came after the end.
+        Run.sessionManager.TakeLastPlaces();
+        Run.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }
 }
 

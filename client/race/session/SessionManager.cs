@@ -319,11 +319,17 @@ public sealed partial class SessionManager
 
     public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
 
+    /// <summary>All are where the newest news has them, also those that are shown a little later.</summary>
+    public void TakeLastPlaces()
+    {
+        foreach (var vehicle in mStandings) vehicle.TakeLastPlace();
+        UpdateStandings();
+    }
+
     public void EndSession()
     {
         if (mHasSessionEnded) return;
-        foreach (var vehicle in mStandings) vehicle.TakeLastPlace();
-        UpdateStandings();
+        TakeLastPlaces();
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();
         mGateInfo = null;
