@@ -58,9 +58,10 @@ public class FrequentStateController : NetworkStateController
         if (mLostSince == null) PutInPlace(inVehicle);
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
         // On the grid it stands as it did, and may have left long ago.
-        mIsGuessed = ShownTime - inEntry.serverTime > Gap;
+        var silence = ShownTime - inEntry.serverTime;
+        mIsGuessed = silence > Gap;
         // Whoever joins a running race hears in a moment where the cars have got to.
-        if (networkStates.Count == 1 && !mIsGuessed) Cut.Ask(mMoment);
+        if (networkStates.Count == 1 && silence is >= 0 and <= Gap && Cut.Cover > 0) Cut.Ask(mMoment);
     }
 
     private void PutInPlace(Vehicle car)

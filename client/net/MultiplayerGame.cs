@@ -48,10 +48,10 @@ public sealed class MultiplayerGame
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        // They came a moment ago: whoever joins a running race has newer ones at once, and its cars drive on from here.
-        var time = Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp();
-        // Or the line was lost after them, and the cars have left since.
-        if (client.time.sync.HasStageStarted(MultiplayerTimeSyncStage.RaceStart)) time = Math.Min(time, client.data.mFrequentUpdateTime);
+        // On the grid they are true until the start.
+        var time = client.time.sync.raceStart;
+        // Whoever joins a running race has newer ones at once, and its cars drive on from here. Or the line was lost after them, and the cars have left since.
+        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mFrequentUpdateTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });

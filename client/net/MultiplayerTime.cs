@@ -75,6 +75,7 @@ public sealed class MultiplayerTimeSync
     private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;
 
     private static double Now => MultiplayerTime.instance.time;
+    public double raceStart => mRaceStartTimeSynced;
     private double SetupDuration => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
     public void SetupSyncedTime(MSG_Response_ResourceData inData) =>

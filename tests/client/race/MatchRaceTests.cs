@@ -16,7 +16,13 @@ public class MatchRaceTests
         var frames = 5;
         run.Until(() => frames-- == 0);
         var garage = Game.vehicleManager.safetyVehicle!.position;
-        run.Until(() => RaceRun.Session.mLap > 1);
+        var isHidden = false;
+        run.Until(() =>
+        {
+            isHidden |= MultiplayerGame.instance.cut.Cover > 0;
+            return RaceRun.Session.mLap > 1;
+        });
+        Assert.False(isHidden);
         Assert.Equal((garage.x, garage.z), (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
         run.ToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
