@@ -115,6 +115,8 @@ public sealed class UIDialogBoxManager : UIElement
         if (dialog.isHeard) UIGame.Current.PlaySound("screenTransition");
     }
 
+    private const float LessThanFrame = .01f;
+
     public void Hide(UIDialogBox dialog)
     {
         if (!mIsReady) return;
@@ -124,7 +126,7 @@ public sealed class UIDialogBoxManager : UIElement
         {
             closedAt = Clock.Frame;
             // Another dialog may follow, and the page may hear of something new: in this frame it would only flash.
-            World.Current.HoldPicture(Clock.RealDelta / 2);
+            World.Current.HoldPicture(LessThanFrame);
         }
         ShowWhatLiesBelow();
         UIManager.instance.OnScreenRegainingFocus();

@@ -100,6 +100,17 @@ public class DialogTests : InterfaceTest
         Assert.True(Until(() => !waiting.IsActive()));
     }
 
+    /// <summary>An offer may end while the machine sleeps, and closes in the long frame after that.</summary>
+    [Fact]
+    public void What_lies_behind_a_dialog_is_seen_a_frame_later_however_long_the_last_one_took()
+    {
+        Question.Show(null, "", null, "OK", "The race is over.", "Over");
+        Run.World.Frame(600);
+        Dialogs.OnContinueButton();
+        Run.World.Frame();
+        Assert.False(Run.World.IsPictureHeld);
+    }
+
     [Fact]
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
