@@ -217,16 +217,15 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private double _heldUntil, _allHeldUntil;
+    private double _heldUntil, _pageHeldUntil;
 
-    /// <summary>The window goes on showing the interface as it was drawn last.</summary>
-    public bool IsPictureHeld => IsAllHeld || Clock.RealTime < _heldUntil;
-
-    /// <summary>And the scenes below it.</summary>
-    internal bool IsAllHeld => Clock.RealTime < _allHeldUntil;
+    /// <summary>The window goes on showing what it has drawn last. Scenes stand still, too: they would leave out what the panels of now hide.</summary>
+    public bool IsPictureHeld => Clock.RealTime < Math.Max(_heldUntil, _pageHeldUntil);
 
     public void HoldPicture(float seconds) => _heldUntil = Clock.RealTime + seconds;
-    public void HoldAll(float seconds) => _allHeldUntil = Clock.RealTime + seconds;
+
+    /// <summary>The same for a page that isn't complete yet; neither ends the other.</summary>
+    public void HoldPage(float seconds) => _pageHeldUntil = Clock.RealTime + seconds;
 
     /// <summary>
     /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.

@@ -216,7 +216,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Canvases.AdvanceLooks(passed);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || _world.IsAllHeld || seconds == null && IsStill())
+        if (isMinimised || _world.IsPictureHeld || seconds == null && IsStill())
         {
             // Nothing to draw anew: the window keeps its picture, and the machine rests.
 #pragma warning disable RS0030 // This is what makes the frames, and the library's own pause keeps a core busy.

@@ -248,7 +248,9 @@ public sealed partial class UIManager
         if (mCurrentScreen == next) next.OnUpdate();
         // A page that only leads on isn't seen either: the one before it stays while the next one loads.
         mAwaitsAnswer = (mIsChangingScreen || !IsBackendIdle) && !isScreenFadeActive;
-        World.Current.HoldAll(!mAwaitsAnswer ? 0 : mIsChangingScreen ? usualLoading : usualAnswer);
+        // Whatever a closed dialog has led to is there.
+        World.Current.HoldPicture(0);
+        World.Current.HoldPage(!mAwaitsAnswer ? 0 : mIsChangingScreen ? usualLoading : usualAnswer);
     }
 
     /// <summary>In seconds. What a page asks as it opens it mostly knows a frame later: it would show what it knew the last time, and correct itself.</summary>
@@ -259,7 +261,7 @@ public sealed partial class UIManager
     {
         if (!mAwaitsAnswer || mIsChangingScreen || !IsBackendIdle) return;
         mAwaitsAnswer = false;
-        World.Current.HoldAll(0);
+        World.Current.HoldPage(0);
     }
 
     private void Enter(UIScreen page)
