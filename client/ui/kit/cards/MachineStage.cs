@@ -156,10 +156,10 @@ public sealed class MachineStage : UIElement
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
-        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
-        // It may be drawn together with its page. What comes later comes gently.
+        // It may be drawn together with its page. What comes later comes gently, or takes the place of its drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Fade = drawn ? Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming) : _waited is > CarViewImage.AtOnce and <= Patience ? 0 : 1;
+        image.Node.Rect.Fade = !drawn ? _waited > CarViewImage.AtOnce ? 0 : 1 : _drawn.Node.ActiveSelf ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming);
+        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
         if (Still && drawn) _camera.Enabled = false;
     }
 
