@@ -35,6 +35,7 @@ public static class SampleDialogs
             case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, () => { }); break;
             case ExperiencingProblemsDialogBox problems: problems.Show(); break;
             case FacebookLoginDialogBox login: login.Show(); break;
+            case EndGameDialogBox top: top.Show(); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox secure:
                 SignInService.Current = new RecoveryKeySignIn();
