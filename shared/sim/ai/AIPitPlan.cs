@@ -96,8 +96,9 @@ public class AIPitPlan
         if (mHasGuessedWeather) CorrectForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
-        // The field is slow anyway: a stop that is due next lap costs less now.
-        if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn)
+        // The field is slow anyway: a stop that is due next lap costs less now. Rain doesn't come earlier for it.
+        if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn
+            || GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead))
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
