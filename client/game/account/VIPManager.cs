@@ -6,7 +6,6 @@ public interface IMembershipAccount
     /// <summary>The membership token in the inventory, or none.</summary>
     ItemInstance? Token { get; }
 
-    void ShowWaiting(bool on);
     void ApplyRewards(PlayerRewardResult rewards);
 
     /// <summary>Asks for the day's reward.</summary>
@@ -77,22 +76,12 @@ public class VIPManager(IMembershipAccount account)
         return false;
     }
 
-    public void CollectVIP(Action? onSuccess, Action? onFail)
+    public void CollectVIP(Action? onSuccess, Action? onFail) => account.CollectReward(result =>
     {
-        account.ShowWaiting(true);
-        account.CollectReward(result =>
-        {
-            account.ShowWaiting(false);
-            if (result.Success) account.ApplyRewards(result.Rewards);
-            mVIPDayCollected = result.Day;
-            (result.Success ? onSuccess : onFail)?.Invoke();
-        },
-        () =>
-        {
-            account.ShowWaiting(false);
-            onFail?.Invoke();
-        });
-    }
+        if (result.Success) account.ApplyRewards(result.Rewards);
+        mVIPDayCollected = result.Day;
+        (result.Success ? onSuccess : onFail)?.Invoke();
+    }, () => onFail?.Invoke());
 
     /// <summary>The membership of another player, from tags such as SILVER_1767225600000.</summary>
     public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => MembershipTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());

@@ -72,8 +72,7 @@ public sealed class PlayerChampionship
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback));
+        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), waits: true);
     }
 
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
@@ -81,7 +80,6 @@ public sealed class PlayerChampionship
         mPlayfabResult = result;
         if (result.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
         ProcessPlayfabResult();
-        TalkingToPlayfabDialogBox.HideModal();
         callback?.Invoke();
     }
 

@@ -117,6 +117,6 @@ public sealed class SeasonPassManager
             }
             Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
             done(result, Payout.Take(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, () => done(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()));
+        }, () => done(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), waits: true);
     }
 }

@@ -53,7 +53,7 @@ public sealed class PlayerCareerRewards
         }
         collectedTokens = Payout.Take(new PlayerRewardResult { PT = collected.PT });
         inAction?.Invoke(true);
-    }, () => inAction?.Invoke(false));
+    }, () => inAction?.Invoke(false), waits: true);
 }
 
 /// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>

@@ -5,18 +5,11 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
 {
     public ItemInstance? Token => Game.instance.inventoryManager.GetVIPToken();
 
-    public void ShowWaiting(bool on)
-    {
-        if (!UIManager.InstanceExists) return;
-        if (on) TalkingToPlayfabDialogBox.ShowModal();
-        else TalkingToPlayfabDialogBox.HideModal();
-    }
-
     public void ApplyRewards(PlayerRewardResult rewards)
     {
         var pay = Payout.Take(rewards);
         if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.Fly(shop.Membership);
     }
 
-    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure);
+    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure, waits: true);
 }

@@ -26,8 +26,8 @@ public static class DriverContracts
         Ask(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
 
     /// <summary>Talks begin anew, with all the patience he has.</summary>
-    public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
+    public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null, bool waits = false) =>
+        Ask(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed, waits);
 
     /// <summary>The first signing of a career: nobody refuses while this step of the tutorial lies ahead.</summary>
     public const int ContractStep = -1627436612;
@@ -72,7 +72,7 @@ public static class DriverContracts
             car.SetDriver(driver);
             Game.instance.player.team.SubmitTeamToPlayfab(false);
             finished?.Invoke();
-        }, failed);
+        }, failed, waits: true);
     }
 
     /// <summary>Breaks the talks off when he had said yes already.</summary>
@@ -81,16 +81,16 @@ public static class DriverContracts
         {
             driver.state.InHire = false;
             finished?.Invoke();
-        }, failed);
+        }, failed, waits: true);
 
-    public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
+    public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null, bool waits = false) =>
         BackendCalls.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
             driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
             BackendCalls.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             finished?.Invoke();
-        }, failed);
+        }, failed, waits);
 
     /// <param name="skip_cost">What the player was shown; the backend takes its own price.</param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? finished, int skip_cost, Action? failed = null) =>
@@ -99,9 +99,9 @@ public static class DriverContracts
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             finished?.Invoke();
-        }, failed);
+        }, failed, waits: true);
 
-    private static void Ask(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed) =>
+    private static void Ask(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed, bool waits = false) =>
         BackendCalls.Send(function, result =>
         {
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
@@ -114,7 +114,7 @@ public static class DriverContracts
             if (result.Version is { } version) driver.state.Version = version;
             Game.instance.player.team.RefreshTraits();
             done(result);
-        }, failed);
+        }, failed, waits);
 }
 
 /// <summary>Experience for one of the team's drivers, against tokens.</summary>

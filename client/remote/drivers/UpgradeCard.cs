@@ -29,7 +29,7 @@ public static class UpgradeCard
             BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
             Done();
             on_respec?.Invoke();
-        }, on_respec);
+        }, on_respec, waits: true);
     }
 
     private static void Done()

@@ -201,7 +201,6 @@ public class ToolTests : TestRun
     {
         public MembershipReward? Reply;
         public ItemInstance? Token { get; set; }
-        public void ShowWaiting(bool on) { }
         public void ApplyRewards(PlayerRewardResult rewards) { }
 
         public void CollectReward(Action<MembershipReward> onReply, Action onFailure)

@@ -98,13 +98,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     /// <summary>Asks for the team and shows it once everything about it is there.</summary>
     public static void Open(string id, string name, bool isTournament, string picture = "")
     {
-        if (id.Length == 0 || UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is not { } dialog) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        dialog.Setup(id, name, () =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            dialog.Show();
-        }, isTournament, picture);
+        if (id.Length > 0 && UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is { } dialog) dialog.Setup(id, name, dialog.Show, isTournament, picture);
     }
 
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
@@ -115,8 +109,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             {
                 // An answer about somebody else, or while a race is about to start, has come too late.
                 if (mPlayfabId == id && !IsRaceStarting) Fill(info);
-                else TalkingToPlayfabDialogBox.HideModal();
-            }, TalkingToPlayfabDialogBox.HideModal);
+            }, waits: true);
     }
 
     private static bool IsRaceStarting => UIManager.instance is var ui

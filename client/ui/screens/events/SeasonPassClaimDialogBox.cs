@@ -49,7 +49,6 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         mIsClaiming = true;
         errorLabel.Text = "";
         continueButtonInteractable = false;
-        TalkingToPlayfabDialogBox.ShowModal();
         // The next pass may have begun meanwhile, and pays something else for its levels.
         if (Pass.mSeasonPassData!.data.id != mPass) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
         else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
@@ -57,7 +56,6 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     private void OnClaimed(SeasonPassClaimResult result, Payout payout)
     {
-        TalkingToPlayfabDialogBox.HideModal();
         if (result.response == ClaimResponse.Success)
         {
             payout.Fly(reward.Node, Hide);

@@ -91,11 +91,9 @@ public class PlayerScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
             return;
         }
-        TalkingToPlayfabDialogBox.ShowModal();
         var rewards = Game.instance.player.careerRewards;
         rewards.CollectAllAchievements(done =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (!done) return;
             rewards.collectedTokens!.Fly(editBanner.Node, () =>
             {

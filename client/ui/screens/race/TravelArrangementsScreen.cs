@@ -189,15 +189,10 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         renewContractButton.Setup(driver.renewal, OnRenewContract, false);
     }
 
-    public void OnRenewContract()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, TalkingToPlayfabDialogBox.HideModal);
-    }
+    public void OnRenewContract() => DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, waits: true);
 
     public void OnContractRenewed()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         UpdateDriverContractStatus();
         (UIManager.instance.currentScreen as TravelArrangementsScreen)?.SetupRaceButton();
     }

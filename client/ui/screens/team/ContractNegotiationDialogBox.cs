@@ -120,10 +120,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
         (mDriver, continueButtonInteractable) = (null, false);
         if (mState == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
         {
-            TalkingToPlayfabDialogBox.ShowModal();
             DriverContracts.HireDriver(card, car, () =>
             {
-                TalkingToPlayfabDialogBox.HideModal();
                 DriverDetailsScreen.OpenWithDriver(card);
                 TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
             }, Hide);

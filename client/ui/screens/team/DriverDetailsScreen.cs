@@ -281,8 +281,7 @@ public class DriverDetailsScreen : UIScreen
     private void BeginTalks()
     {
         if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || User.IsDriverInCooldown(card, out _)) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.ResetDriverContract(card, TalkingToPlayfabDialogBox.HideModal);
+        DriverContracts.ResetDriverContract(card, null, waits: true);
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>
@@ -291,12 +290,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnSkipButton()
     {
         if (mDriverInventoryItem is not { } card || Game.instance.financeManager.tokens < card.SkipWontSignCost) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.SkipCooldownPeriod(card, () =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            BeginTalks();
-        }, card.SkipWontSignCost);
+        DriverContracts.SkipCooldownPeriod(card, BeginTalks, card.SkipWontSignCost);
     }
 
     private void OnHireButton()

@@ -134,7 +134,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnRespecButton()
     {
         if (mDriver is not { } card) return;
-        TalkingToPlayfabDialogBox.ShowModal();
         backButtonInteractable = false;
         upgradeButton.SetActive(false);
         UpgradeCard.RespecDriver(card, (int[])mUpgradeDeltas.Clone(), OnRespecFinished);
@@ -143,7 +142,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
     /// <summary>Also when it was refused, which has been told: the card shows what holds.</summary>
     private void OnRespecFinished()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         var done = mUpgradeAction;
         Hide();
         done?.Invoke();

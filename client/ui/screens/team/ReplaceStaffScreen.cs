@@ -145,14 +145,12 @@ public class ReplaceStaffScreen : UIScreen
             return;
         }
         signButton.Interactable = false;
-        TalkingToPlayfabDialogBox.ShowModal();
         mDriverToHire.isNewSigning = true;
         DriverContracts.HireDriver(mDriverToHire, mCarIndex, OnDriverHired, () => signButton.Interactable = true);
     }
 
     private void OnDriverHired()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         signButton.Interactable = true;
         // Not back into talks that are over, but home.
         UIManager.instance.ClearBackStack();
@@ -175,15 +173,10 @@ public class ReplaceStaffScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    private void PissOffDriver()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.PissOffDriver(mDriverToHire, OnDriverPissedOff);
-    }
+    private void PissOffDriver() => DriverContracts.PissOffDriver(mDriverToHire, OnDriverPissedOff);
 
     private void OnDriverPissedOff()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
         TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
     }

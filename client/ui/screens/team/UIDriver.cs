@@ -231,14 +231,11 @@ public class UIDriver : Component
 
     private void OnRenew()
     {
-        if (mDriver == null) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.RenewDriverContract(mDriver, RefreshDriver);
+        if (mDriver != null) DriverContracts.RenewDriverContract(mDriver, RefreshDriver, waits: true);
     }
 
     public void RefreshDriver()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         if (mDriver != null) Setup(mDriver);
     }
 }
