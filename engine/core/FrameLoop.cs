@@ -35,7 +35,11 @@ internal sealed class FrameLoop
         for (var i = 0; i < count; i++)
             if (_running[i] is Animator { Running: true } animator) animator.Advance();
         for (var i = 0; i < count; i++)
+        {
+            // What fits itself to a place finds it as it is now, also when the page has just been drawn anew: that comes first.
+            if (i == 0 || _running[i].FrameOrder != _running[i - 1].FrameOrder) World.Current.Canvases.Layout();
             if (_running[i] is { Running: true, IsNew: false }) _running[i].Call(Component.Callbacks.LateFrame);
+        }
     }
 
     /// <summary>Whatever was shown since gets its first frame once it has been laid out, before anybody sees it.</summary>

@@ -164,7 +164,8 @@ public sealed partial class World : IDisposable
     public Func<float, float>? Pace { get; set; }
 
     /// <summary>
-    /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame, and the same for what has just come.
+    /// One logic frame: what came from outside, components, routines, animators, layout, late frame, layout of what that has moved, end of frame, and
+    /// the same for what has just come.
     /// </summary>
     public void Frame(float seconds = 1 / 30f)
     {

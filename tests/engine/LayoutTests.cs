@@ -52,6 +52,26 @@ public class LayoutTests : IDisposable
         }
     }
 
+    private sealed class Neighbour : Component
+    {
+        public Node Of = null!;
+        protected internal override void OnLateFrame() => Node.Rect.TopLeft(Of.Rect.PlaceInParent.Right, 0, 10, 10);
+    }
+
+    [Fact]
+    public void What_stands_beside_something_moves_with_it_in_the_same_frame()
+    {
+        var row = Box(_screen, 400, 50);
+        row.Add<HorizontalGroup>();
+        var (first, last) = (Box(row, 50, 20), Box(row, 50, 20));
+        var neighbour = Box(_screen, 10, 10);
+        neighbour.Add<Neighbour>().Of = last;
+        _world.Frame();
+        first.Rect.Width = 80;
+        _world.Frame();
+        Assert.Equal(130, neighbour.Rect.PlaceInParent.Left);
+    }
+
     [Fact]
     public void A_column_grows_with_the_text_in_it()
     {

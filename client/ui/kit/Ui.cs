@@ -93,7 +93,7 @@ public sealed partial class Ui(Node node)
 
         // Beside the view, so that it is not cut and does not take the rows' width.
         var handle = new Node("Scrollbar", placed.Node.Parent, active: false);
-        handle.Add<Follow>().Beside = placed.Node;
+        new Placed(handle).Loose().With<Follow>(follow => follow.Beside = placed.Node);
         view.Bar = handle.Add<Scrollbar>();
         handle.Add<ScrollbarFace>();
         handle.SetActive(true);
@@ -306,21 +306,8 @@ internal sealed class Follow : Component
 {
     public Node Beside { get; set; } = null!;
 
-    protected override void OnActivate() => Run(KeepThere());
-
-    /// <summary>The view's place is known once the frame has been laid out.</summary>
-    private IEnumerator<Wait> KeepThere()
+    protected override void OnLateFrame()
     {
-        while (true)
-        {
-            Place();
-            yield return Wait.EndOfFrame;
-        }
-    }
-
-    private void Place()
-    {
-        if (Node.GetOrAdd<LayoutElement>() is { IgnoreLayout: false } element) element.IgnoreLayout = true;
         var place = Beside.Rect.PlaceInParent;
         if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical) Node.Rect.TopLeft(place.Right + 4, place.Top, 12, place.Height);
         else Node.Rect.TopLeft(place.Left, place.Bottom + 4, place.Width, 12);

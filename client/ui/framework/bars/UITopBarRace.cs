@@ -57,9 +57,6 @@ public sealed class UITopBarPreRace : UITopBar
         if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
-        // What has no room is gone before it is seen.
-        Node.Rect.Rebuild();
-        OnLateFrame();
     }
 
     private void SetupTrack(RaceHead race)

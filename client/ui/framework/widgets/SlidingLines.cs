@@ -7,20 +7,11 @@ public sealed class SlidingLines : Component
 
     private readonly Dictionary<Node, Vector2> _places = [];
 
-    protected override void OnActivate()
-    {
-        _places.Clear();
-        Run(Follow());
-    }
+    protected override void OnActivate() => _places.Clear();
 
-    /// <summary>A line's new place is known once the frame has been laid out.</summary>
-    private IEnumerator<Wait> Follow()
+    protected override void OnLateFrame()
     {
-        while (true)
-        {
-            yield return Wait.EndOfFrame;
-            foreach (var line in Node.Children) Move(line);
-        }
+        foreach (var line in Node.Children) Move(line);
     }
 
     private void Move(Node line)

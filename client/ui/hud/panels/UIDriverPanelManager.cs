@@ -91,8 +91,6 @@ public class UIDriverPanel : Component
     {
         mCarID = carIndex;
         SetActive(true);
-        // Words are fitted to their places: without these they would stand there too small for a moment.
-        Node.Rect.Rebuild();
         UIGame.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;

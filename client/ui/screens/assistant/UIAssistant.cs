@@ -207,17 +207,11 @@ public sealed class UIAssistant : UIElement
         highlightedItemText.Text = UIAssistantItem.TextOf(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
         highlightedItemText.Color = Theme.TextOn(highlightedBackground.Color);
-        // Else the button beside it would stand for a moment where the words before it ended.
-        highlightedItemText.Node.Rect.Rebuild();
     }
 }
 
 /// <summary>Makes what it stands in as wide as itself.</summary>
 internal sealed class SizesParent : Component
 {
-    protected override void OnLateFrame()
-    {
-        var parent = Node.Parent!.Rect;
-        if (parent.Width != Node.Rect.Width) parent.Width = Node.Rect.Width;
-    }
+    protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;
 }

@@ -169,17 +169,8 @@ public class MastersLeaderboardBracketWidget : UIElement
         new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
     }
 
-    protected override void OnActivate() => Run(ShareHeight());
-
-    /// <summary>The rows share the height, which is known once the frame has been laid out. Where it doesn't suffice they scroll.</summary>
-    private IEnumerator<Wait> ShareHeight()
-    {
-        while (true)
-        {
-            yield return Wait.EndOfFrame;
-            mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Least);
-        }
-    }
+    /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>
+    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Least);
 
     public void Setup()
     {

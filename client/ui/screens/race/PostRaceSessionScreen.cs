@@ -272,7 +272,7 @@ public class UITyreHistoryEntry : UIElement
         backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
         fastestLap.SetActive(inResult.fastestLap);
         fastestLap.Get<Icon>()!.Color = own ? Theme.OnBone2 : Theme.Tyres[0];
-        Run(strategy.UpdateStrategy(stints, colour));
+        strategy.UpdateStrategy(stints, colour);
     }
 
     private void ShowPrize(RaceResultDriverEntry result)
@@ -315,20 +315,16 @@ public class UITyreHistoryStrategy : UIElement
         compoundGrid.itemTemplate = new(static parent => Ui.Make<UITyreHistoryStrategyEntry>(parent));
     }
 
-    public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) => Run(UpdateStrategy(stints, textColour));
+    public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) => UpdateStrategy(stints, textColour);
     public void Reset() => compoundGrid.HideListItems();
 
-    public IEnumerator<Wait> UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
+    public void UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
     {
         Reset();
-        mStints = null;
-        yield return Wait.EndOfFrame;
-        yield return Wait.EndOfFrame;
-        (mStints, mTextColour) = (stints, textColour);
-        Draw(stints);
+        (mStints, mTextColour, mTotalWidth) = (stints, textColour, 0);
     }
 
-    /// <summary>In a window of another size the bars have another length.</summary>
+    /// <summary>As long as there is room for, in a window of any size.</summary>
     protected override void OnLateFrame()
     {
         if (mStints != null && mTotalWidth != rectTransform.Width) Draw(mStints);

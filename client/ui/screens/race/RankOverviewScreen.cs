@@ -94,7 +94,6 @@ public class RankOverviewScreen : UIScreen
     {
         base.OnLateFrame();
         var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
-        if (_columns[0].Rect.Width == width) return;
         foreach (var column in _columns) column.Rect.Width = width;
     }
 
