@@ -48,11 +48,13 @@ public class SpecialModeTests
     {
         using var race = new TestRace(Rules("Electric"));
         var (fetched, boosted, fans) = (new HashSet<int>(), 0, new HashSet<int>());
+        var sides = new List<float>();
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
                 if (car.fanBoostController.isActive) fans.Add(car.id);
+                if (car.attackModeController.mode == AttackModeController.Mode.Arming) sides.Add(car.pathController.GetCurrentPath().pathSpace);
                 if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
                 fetched.Add(car.id);
                 if (car.performance.GetImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) boosted++;
@@ -61,6 +63,8 @@ public class SpecialModeTests
         Assert.InRange(fetched.Count, 18, 20);
         Assert.InRange(fans.Count, 18, 20);
         Assert.True(boosted > 0);
+        // The arrows lie on the left there.
+        Assert.InRange(sides.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }
 
@@ -114,10 +118,11 @@ public class SpecialModeTests
     }
 
     [Theory]
-    [InlineData("POWER_MODE", ERSController.Mode.Power, true)]
-    [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, false)]
-    [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, true)]
-    public void Stored_energy_is_spent_and_gives_what_its_mode_promises(string bonus, ERSController.Mode mode, bool isFaster)
+    [InlineData("POWER_MODE", ERSController.Mode.Power, "pace")]
+    [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, "fuel")]
+    [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, "pace attack")]
+    [InlineData("DEFENCE_MODE", ERSController.Mode.Defence, "defence")]
+    public void Stored_energy_is_spent_and_gives_what_its_mode_promises(string bonus, ERSController.Mode mode, string gains)
     {
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
@@ -129,13 +134,19 @@ public class SpecialModeTests
         Assert.True(ers.IsInDefaultMode(), "On the first lap the energy stays where it is.");
 
         race.RunUntil(() => car.timer.lap == 1);
-        var burnt = car.performance.fuel.GetFuelBurnRate();
+        var before = Figures();
         ers.SetERSMode(mode);
         race.RunUntil(() => ers.GetCharge01() < 0.5f);
-        Assert.Equal(isFaster, car.performance.GetImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost < 0);
-        Assert.Equal(!isFaster, car.performance.fuel.GetFuelBurnRate() < burnt);
+        var after = Figures();
+        Assert.Equal(gains.Split(' '), before.Keys.Where(what => after[what] > before[what]));
 
         race.RunUntil(() => ers.IsInDefaultMode());
         Assert.InRange(ers.GetCharge01(), 0, 0.1f);
+
+        Dictionary<string, float> Figures() => new()
+        {
+            ["pace"] = -car.performance.GetImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
+            ["attack"] = car.driver.stats.overtaking, ["defence"] = car.driver.stats.defending,
+        };
     }
 }

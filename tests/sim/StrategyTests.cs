@@ -239,6 +239,28 @@ public class StrategyTests
     }
 
     [Theory]
+    [InlineData(SessionManager.Flag.Green, true)]
+    [InlineData(SessionManager.Flag.Yellow, false)]
+    public void Nobody_is_passed_under_yellow(SessionManager.Flag flag, bool passes)
+    {
+        using var race = OnLapTwo(out _);
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
+        race.Session.SetDesiredFlag(flag);
+        // Whoever is beside another one by then goes by.
+        Run(20);
+        var before = race.Session.standings.ToList();
+        Run(150);
+        var places = race.Session.standings.Where(car => car.timer.stops == 0 && !car.pathState.IsInPitlaneArea()).Select(car => before.IndexOf(car)).ToArray();
+        Assert.InRange(places.Length, 15, 20);
+        Assert.Equal(passes, !places.SequenceEqual(places.Order()));
+
+        void Run(int frames)
+        {
+            for (var frame = 0; frame < frames; frame++) race.Race.RunFrame();
+        }
+    }
+
+    [Theory]
     [InlineData("Standard", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Second)]
     [InlineData("TwoCompounds", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third)]
     [InlineData("Standard", SessionStrategy.TyreOption.Wets, SessionStrategy.TyreOption.Wets)]
