@@ -63,6 +63,19 @@ public class WireTests
         Assert.NotNull(session.Open(Say(2, MessageType.PING_Race, 8), 0, out _));
     }
 
+    /// <summary>Whoever records a player's packets can't press his buttons again.</summary>
+    [Theory]
+    [InlineData(new[] { 1, 3, 2, 3, 1, 2, 4 }, new[] { 1, 3, 2, 4 })]
+    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // they begin again
+    [InlineData(new[] { 1, 900, 1, 899, 900 }, new[] { 1, 900, 899 })]
+    public void A_packet_counts_once_in_whatever_order_they_come(int[] sent, int[] counted)
+    {
+        using var cipher = Aes.Create();
+        var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
+        byte[] Say(int number) => cipher.EncryptEcb([.. BitConverter.GetBytes((short)number), .. BitConverter.GetBytes((short)MessageType.PING_Race), 8, 0, .. new byte[8]], PaddingMode.PKCS7);
+        Assert.Equal(counted, sent.Where(number => session.Open(Say(number), 0, out _) != null));
+    }
+
     [Theory]
     [InlineData(480, 1), InlineData(481, 2), InlineData(960, 2)]
     public void Long_messages_travel_in_pieces_that_may_come_in_any_order(int length, int pieces)
