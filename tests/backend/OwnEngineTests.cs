@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 
 namespace Tests;
@@ -82,10 +83,12 @@ public class OwnEngineTests
         career.Call(server => server.CustomEngine_Reset());
         career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.Refused(server => server.CustomEngine_ResearchUpgrade(new()));
-        career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value + 5);
+        var free = 0;
+        career.Arrange(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.FreeStaff(call)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
+        career.Arrange(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.FreeStaff(call)));
     }
 
     [Fact]

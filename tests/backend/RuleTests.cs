@@ -19,6 +19,14 @@ public class RuleTests
         Assert.Equal(result, FrontendBonuses.ModifyCostByPercentage(cost, percentage));
 
     [Theory]
+    [InlineData(0, 400)]
+    [InlineData(250, 300)]
+    [InlineData(1000, 0)]
+    [InlineData(5000, 0)]
+    public void Each_point_makes_a_car_cheaper_until_it_is_free(int points, int price) =>
+        Assert.Equal(price, VehicleRules.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
+
+    [Theory]
     [InlineData(2, 2, 3, 2, true)]     // an earlier series
     [InlineData(2, 2, 2, 1, true)]     // the class has been completed
     [InlineData(2, 2, 2, 2, false)]    // still in it

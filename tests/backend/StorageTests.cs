@@ -16,11 +16,14 @@ public class StorageTests
         career.Restart();
         career.Call(server => server.Parts_BuildPart(new()));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+        Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 0 })).claimed);
         career.Clock.Move(TimeSpan.FromDays(-3650));
         career.Restart();
+        career.Call(server => server.DailyLogin_CheckStatus());
 
         career.Clock.Move(TimeSpan.FromDays(1));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+        Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 1 })).claimed);
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
     }
 

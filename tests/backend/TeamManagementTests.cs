@@ -115,6 +115,7 @@ public class TeamManagementTests
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
         var powers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
         Assert.Equal(20, powers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
+        Assert.Equal((75, 71), (powers[0].Car1QPower, powers[0].Car2QPower));
 
         var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));
