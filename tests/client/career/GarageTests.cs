@@ -65,6 +65,17 @@ public class GarageTests : InterfaceTest
         Assert.False(Parts.carParts.HasPartsToImpove());
     }
 
+    [Theory]
+    [InlineData(CarStat.Performance)]
+    [InlineData(CarStat.Reliability)]
+    public void The_engineer_puts_right_what_was_pressed(CarStat stat)
+    {
+        var (part, question) = (Parts.carParts.GetPart(0, PartType.Gearbox)!, Dialogs.GetDialog<PartDecayDialogBox>()!);
+        question.Show(part, 0, static () => { });
+        Press((stat == CarStat.Performance ? question.performanceButton : question.reliabilityButton).button);
+        Assert.Equal(stat, part.engineerImprovedStat);
+    }
+
     [Fact]
     public void While_nobody_answers_a_repair_can_be_asked_for_again_and_exchanged_parts_go_back()
     {

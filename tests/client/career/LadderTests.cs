@@ -155,6 +155,22 @@ public class LadderTests
         }
     }
 
+    [Fact]
+    public void A_race_of_the_top_tier_tells_by_how_much_it_has_moved_the_rank()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Arrange(call =>
+        {
+            (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries) = (6, 65, true);
+            call.Player.Set("RankPoints", 1000);
+            PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
+        });
+        run.Restart();
+        run.Notice().OnContinueButton();
+        var rank = run.At<PostRaceRewardsScreen>().championshipWidget;
+        run.Until(() => rank.Node.Below<Engine.Label>(alsoInactive: false).Any(label => label.Text == $"+{PostRaceRewards.GetPostRaceRewards()!.RankPoints - 1000}"));
+    }
+
     /// <summary>In careers of earlier versions all races are open from the start, each with a 0 until it is driven.</summary>
     [Theory]
     [InlineData(1, 2)]

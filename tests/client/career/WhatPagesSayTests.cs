@@ -293,6 +293,15 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void The_place_among_friends_is_that_of_the_own_row()
+    {
+        Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
+        var page = (RaceWithFriendsResultsScreen)Manager.currentScreen!;
+        var own = page.teams[RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.Mine)];
+        Assert.Equal(GameUtility.OrdinalString(int.Parse(own.position.Text)), page.playerPosition.Text);
+    }
+
+    [Fact]
     public void Every_set_of_tyres_can_be_read_in_the_results_however_short_it_lasted()
     {
         Run.Open(nameof(UIScreenType.PostRaceSessionScreen));

@@ -33,6 +33,8 @@ public class AfterRaceTests
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
             Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+        var fastest = RaceRun.Session.standings.MinBy(car => RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime())!;
+        Assert.Equal(fastest.driver.name, results.driverName.Text);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
