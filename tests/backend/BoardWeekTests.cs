@@ -172,6 +172,15 @@ public class BoardWeekTests
         Assert.Equal(inside, BoardPlaces.IsInTournamentBracket(place, teams, -1, percent));
 
     [Theory]
+    [InlineData(0, 3, EventBracketPercentage.Top1)]    // whoever leads has won
+    [InlineData(1, 3, EventBracketPercentage.Top75)]
+    [InlineData(9, 100, EventBracketPercentage.Top10)]
+    [InlineData(10, 100, EventBracketPercentage.Top25)]
+    [InlineData(99, 100, EventBracketPercentage.Bottom25)]
+    public void An_event_pays_for_the_best_share_of_its_board_that_holds_a_place(int place, int teams, EventBracketPercentage share) =>
+        Assert.Equal(share, BoardPlaces.BracketOf([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1).Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
+
+    [Theory]
     [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]
     [InlineData(LeaderboardTier.Bronze, LeaderboardRewardAction.Demote)]
     public void Nobody_leaves_the_leagues_at_either_end(LeaderboardTier league, LeaderboardRewardAction way)

@@ -227,6 +227,26 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     [Fact]
+    public void The_forecast_names_the_first_lap_of_other_weather()
+    {
+        Run.Open(nameof(UIScreenType.TyreSelectScreen));
+        var (weather, laps, told) = (Game.instance.sessionManager.eventDetails.weather, Game.instance.sessionManager.lapCount, 0);
+        for (var curve = 0; curve < VLTShared.SimContent.WeatherCurveNames.Count(); curve++)
+        {
+            weather.SelectWeatherCurve(curve);
+            var row = new Engine.Node("Row");
+            new ForecastPlate(new Ui(row)).Setup();
+            // As far ahead as a team can see.
+            if (row.Below<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
+            Assert.Equal(Enumerable.Range(1, laps).First(lap => Rains(lap) != Rains(1)), int.Parse(change.Text.Split(' ')[^1]));
+            told++;
+        }
+        Assert.True(told > 0);
+
+        bool Rains(int lap) => weather.GetRainAtNormalizedTime((lap - 1f) / laps) != VLTShared.SessionWeatherDetails.RainType.None;
+    }
+
+    [Fact]
     public void A_fourth_banner_waits_until_there_is_room()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

@@ -48,7 +48,8 @@ public sealed class ManagedRaceTests
             var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.Gap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
             Assert.True(hasGap || !hadGap);
             hadGap = hasGap;
-            foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
+            foreach (var label in Display.Node.Below<Label>(alsoInactive: false))
+                if (seen.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.Lap);
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
 
