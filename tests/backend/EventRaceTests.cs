@@ -23,6 +23,7 @@ public class EventRaceTests
             {
                 career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
                 Assert.Equal((EventData.State.Running, day, 6 - day), (Now(career).state, Now(career).raceIndex, Now(career).daysUntilEnd));
+                Assert.Equal(day < 5, EventClock.GoesOn(Now(career), career.Clock.UtcNow));
             }
             held.Add(Now(career).data.id);
         }

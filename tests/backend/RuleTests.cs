@@ -142,6 +142,26 @@ public class RuleTests
     }
 
     [Fact]
+    public void Every_trait_adds_what_stands_on_it()
+    {
+        Dictionary<string, Func<RaceTeam, double>> figures = new()
+        {
+            ["OV"] = team => team.GetDriverStat(0, DriverStats.Overtaking), ["DF"] = team => team.GetDriverStat(0, DriverStats.Defending),
+            ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness), ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
+            ["QLY"] = team => team.GetDriverStat(0, DriverStats.Qualifying), ["RS"] = team => team.GetDriverStat(0, DriverStats.Starts),
+            ["PERF"] = team => team.GetPerformance(0), ["REL"] = team => team.GetReliability(0), ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
+            ["RATING"] = team => team.GetDriverOverall(0), ["TMRATING"] = team => team.GetDriverOverall(1),
+        };
+        Assert.All(Content.StatsTraits.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
+        {
+            var car = Car("DC18");
+            car.DriverTraits = [trait.ID];
+            foreach (var (bonus, value) in trait.B)
+                if (figures.TryGetValue(bonus, out var figure)) Assert.Equal(value, figure(new(Content, car, Car("DC40"))) - figure(new(Content, Car("DC18"), Car("DC40"))), 3);
+        });
+    }
+
+    [Fact]
     public void Conditions_of_traits_are_judged_on_both_cars()
     {
         var (first, second) = (Car("DC18", "DS60"), Car("DC40", "DS57"));

@@ -253,6 +253,19 @@ public class TeamManagementTests
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
+    /// <summary>Every second time from the tenth level on.</summary>
+    [Fact]
+    public void The_trait_of_a_driver_grows_with_his_levels_up_to_its_third()
+    {
+        using var career = new TestCareer();
+        for (var level = 0; level < 20; level++)
+        {
+            career.Arrange(call => (call.Player[CurrencyType.Money], call.Driver("DC18").State.XP, call.Driver("DC18").State.Level, call.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
+            career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
+        }
+        Assert.Equal(2, career.Driver("DC18").TraitLevel);
+    }
+
     [Fact]
     public void People_are_shared_by_everything_that_needs_them()
     {
