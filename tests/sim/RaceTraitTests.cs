@@ -53,6 +53,30 @@ public class RaceTraitTests
         Assert.Equal(0, traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME));
     }
 
+    [Theory]
+    [InlineData("\"BEST_RACE_STARTS\": true", "", "way")]
+    [InlineData("\"POWER_MODE\": true", "\"STARTING_CHARGE\": 10", "charge")]
+    [InlineData("\"POWER_MODE\": true", "\"ERS_HARVEST\": 33", "charge")]
+    [InlineData("\"NO_TYRE_WEAR\": true", "", "tyres")]
+    [InlineData("", "\"TYRE_PERF\": 50", "grip")]
+    public void A_trait_gives_its_car_what_the_same_car_lacks_without_it(string truths, string values, string gains)
+    {
+        Assert.True(Figure(truths, values) > Figure(gains == "charge" ? truths : "", ""));
+
+        float Figure(string truths, string values)
+        {
+            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
+                edit: (team, stats) => stats.Car1Traits = team == 0 ? [1] : []);
+            var car = race.Car(0);
+            race.RunUntil(() => gains is "way" or "charge" ? race.Race.Seconds > 20 : car.timer.lap == 3);
+            return gains switch
+            {
+                "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
+                _ => -car.performance.GetImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
+            };
+        }
+    }
+
     [Fact]
     public void A_gift_to_the_team_mate_reaches_him_and_stays()
     {
