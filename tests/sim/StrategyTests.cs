@@ -296,13 +296,17 @@ public class StrategyTests
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
-        var plan = race.Car(0).strategy.pitPlan;
-        plan.stints.Clear();
-        plan.stints.Add(new() { tyre = race.Car(0).strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = AIPitPlan.kNever });
-        var lap = 1;
-        while (!plan.IsReadyToPit()) lap++;
-        Assert.Equal(7, lap);
-        Assert.Equal(TyreSet.Tread.LightTread, plan.GetNextTyreSet()?.GetTread());
+        // One team hasn't seen it coming, the other one expected it on the third lap, and waits.
+        foreach (var (car, planned, stops) in new[] { (race.Car(0), AIPitPlan.kNever, 7), (race.Car(2), 3, 6) })
+        {
+            var plan = car.strategy.pitPlan;
+            plan.stints.Clear();
+            plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = planned });
+            if (planned == 3) plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Intermediates), lapToPitOn = AIPitPlan.kNever });
+            var lap = 1;
+            while (!plan.IsReadyToPit()) lap++;
+            Assert.Equal((stops, TyreSet.Tread.LightTread), (lap, plan.GetNextTyreSet()?.GetTread()));
+        }
     }
 
     [Fact]
