@@ -293,6 +293,40 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_is_free_and_whoever_is_at_work_are_all_people_that_there_are()
+    {
+        Run.Account.Arrange(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = call.NowMs + 60_000 });
+        HeadquartersUpgrade.OnTimerExpired();
+        Assert.True(Until(Factory.projects.IsBuilding));
+        Go(UIScreenType.HQScreen);
+        var people = ((HQScreen)Manager.currentScreen!).staffWidget;
+        Assert.True(Number(people.avalibleStaff) > 0);
+        Assert.Equal(Number(people.currentStaff), Number(people.avalibleStaff) + Number(people.occupiedStaff));
+
+        static int Number(Engine.Label label) => int.Parse(string.Concat(label.Text.SkipWhile(letter => !char.IsAsciiDigit(letter)).TakeWhile(char.IsAsciiDigit)));
+    }
+
+    [Fact]
+    public void Of_two_drivers_the_better_one_is_shown_to_be_better()
+    {
+        var drivers = Game.instance.inventoryManager.Drivers.OrderBy(driver => driver.GetOwnOverall()).ToList();
+        var card = Put<UIReplaceDriver>();
+        card.Setup(drivers[^1], "");
+        card.CompareWith(drivers[0]);
+        Assert.Equal($"+{drivers[^1].GetOwnOverall() - drivers[0].GetOwnOverall()}", card.gain.Text);
+    }
+
+    [Fact]
+    public void The_end_of_a_week_tells_the_place_on_each_board()
+    {
+        var (results, week) = (Game.instance.endSeasonRewards.results, Dialogs.GetDialog<SeasonRewardDialogBox>()!);
+        (results.RewardsToCollect, results.PlayerLeagueTier) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver));
+        (results.PlayerLeaguePosition, results.PlayerGlobalPosition, results.PlayerFriendsPosition) = (4, 36, 1);
+        week.Show();
+        Assert.Equal(["4th", "36th", "2nd"], new[] { week.leagueObject, week.globalObject, week.friendsObject }.Select(board => board.positionLabel.Text));
+    }
+
+    [Fact]
     public void The_place_among_friends_is_that_of_the_own_row()
     {
         Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
