@@ -54,7 +54,8 @@ public sealed class RoadPlace
         if (track.Distance(new(place.X, place.Z), out var nearest) > near) return place;
 
         var (right, now, line, lane) = track.Locate(new(place.X, place.Z), nearest);
-        if (isPut) (fromMiddle, across, mSwing, mPath, mGuides) = (now, 0, 0, path, (line, lane, now));
+        // Nobody drives so far aside from one picture to the next.
+        if (isPut || MathF.Abs(now - mGuides.Off) > edge) (fromMiddle, across, mSwing, mPath, mGuides) = (now, 0, 0, path, (line, lane, now));
         var isOnTrack = path == PathType.Track;
         if (isOnTrack) (along, light) = (nearest * track.Spacing, track.Floodlight(nearest));
         var (was, guide) = path switch
