@@ -3,45 +3,133 @@ using System.Text.RegularExpressions;
 using Backend;
 using Career;
 using VLTShared;
+using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Tests;
 
 /// <summary>What is offered costs what it says, once, and brings what it says.</summary>
 public class PromiseTests
 {
-    /// <summary>The number in a project's words is by how much something changes.</summary>
+    /// <summary>The number in the words of a project, or of an engineer's speciality, is by how much something changes.</summary>
     [Fact]
-    public void Projects_bring_what_their_words_promise()
+    public void Projects_and_engineers_bring_what_their_words_promise()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 6);
         var words = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
-        (int[] Projects, Func<ServerCall, double> Figure)[] promises =
-        [
-            ([10], call => call.Content.Engineers.GetPitStopTime(null, call.Bonuses)), ([11, 51, 93], call => call.Bonuses.GetDriverXPPerRaceBonus()),
-            ([12], call => call.Bonuses.ModifyHireStaffCost(100)), ([21, 72], call => call.Bonuses.ModifyDriverUpgradeCost(100)),
-            ([13], call => call.Bonuses.GetPartCost(100, 0)), ([41], call => call.Bonuses.GetPartCost(100, 1)), ([61], call => call.Bonuses.GetPartCost(100, 2)),
-            ([23, 102], call => call.Bonuses.GetDurabilityBonus(PartType.Brakes)), ([52, 102], call => call.Bonuses.GetDurabilityBonus(PartType.Gearbox)),
-            ([81, 102], call => call.Bonuses.GetDurabilityBonus(PartType.Suspension)), ([82], call => call.Bonuses.GetPerformanceBonus(PartType.Brakes)),
-            ([90], call => call.Bonuses.GetPerformanceBonus(PartType.Gearbox)), ([101], call => call.Bonuses.GetPerformanceBonus(PartType.Suspension)),
-            ([20, 70], call => call.Bonuses.GetEngineerSlotsBonus()), ([31, 91], call => call.Bonuses.GetEngineerContractRaces()),
-            ([30, 63, 92], call => call.Bonuses.GetSponsorMoneyBonus()), ([53], call => call.Bonuses.GetSponsorPaddockBonus()), ([40, 80], call => call.Bonuses.GetSponsorTiers()),
-            ([32], call => call.Bonuses.GetPartStaffCost(10)), ([71], call => call.Bonuses.GetProjectStaffCost(10)), ([100], call => call.Bonuses.GetCustomEngineStaffCost(10)),
-            ([33, 103], call => call.Bonuses.GetFuelEfficiencyBonus()), ([42], call => call.Bonuses.GetTraitUpgradeBonus()),
-        ];
-        career.Arrange(call => Assert.All(promises, promise =>
+        career.Arrange(call =>
         {
-            var change = Math.Abs(With(promise.Projects) - With([]));
-            Assert.Equal(promise.Projects.Sum(id => Number(words[call.Content.Projects.Projects.Single(project => project.id == id).desc].Single()!)), change, 3);
-
-            double With(int[] projects)
+            call.Player[CurrencyType.Money] = 1_000_000_000;
+            Array.Fill(call.Materials.DevItems, 1_000_000);
+            var (engine, engineer) = (new EngineFunctions(call), call.Headquarters.Engineer!);
+            call.GiveCard("EC1");
+            Dictionary<string, Func<double>> figures = new()
             {
-                call.Headquarters.CompletedProjects = [.. projects];
+                ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
+                ["Driver_XP_Per_Race"] = () => Race(call).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
+                ["Driver_Upgrade_Cost"] = () => call.Bonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => call.Bonuses.GetTraitUpgradeBonus(),
+                ["Extra_Patience"] = OffersUntilHeLeaves, ["Negotiate_Car_Quality"] = () => Allows(() => Offer(carQuality: 2)),
+                ["Motivated_Trait"] = Moods, ["Marketing_Tour"] = Moods, ["Intense_Training"] = Moods, ["Engineer_Feedback"] = () => Race(call).RewardsResult.DC!.TraitDeltas.Count / 2.0,
+                ["Staff_Cost_Pct"] = () => call.Bonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => call.Bonuses.GetProjectStaffCost(10),
+                ["Custom_Engine_Staff"] = () => call.Bonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => call.Bonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => call.Bonuses.GetPartStaffCost(10),
+                ["Brakes_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 2),
+                ["Parts_Cost_Increase"] = () => call.Bonuses.GetPartCost(100, 0),
+                ["Brakes_Durability"] = () => Wear(PartType.Brakes), ["Gearbox_Durability"] = () => Wear(PartType.Gearbox), ["Suspension_Durability"] = () => Wear(PartType.Suspension),
+                ["All_Parts_Durability"] = () => Wear(PartType.Gearbox), ["Worn_Damage"] = () => Wear(PartType.Brakes),
+                ["Brakes_Performance"] = () => New(PartType.Brakes), ["Gearbox_Performance"] = () => New(PartType.Gearbox), ["Suspension_Performance"] = () => New(PartType.Suspension),
+                ["Engineer_Slot"] = () => call.Content.Engineers.GetApplicantSlots(call.Bonuses), ["Engineer_Length"] = Renew,
+                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.Applicant(call, new()).ovr),
+                ["Sponsor_Income"] = () => Sponsored(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => Sponsored(CurrencyType.Tokens), ["Sponsor_Slot"] = () => call.Bonuses.GetSponsorTiers(),
+                ["Engine_Modes"] = () => Allows(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
+                ["Engine_Traits"] = () => Allows(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
+                ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
+                ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
+                ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
+            };
+            foreach (var project in call.Content.Projects.Projects)
+                Brings(project.desc, project.bonus, () =>
+                {
+                    call.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
+                    Housekeeping.FinishWork(call);
+                });
+            foreach (var speciality in call.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
+            {
+                (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
                 Housekeeping.RefreshBonuses(call);
-                return promise.Figure(call);
+                Brings(speciality.description, speciality.bonus, () => Renew());
             }
-        }));
 
-        static double Number(string text) => Regex.Match(text, @"\d+(\.\d+)?") is { Success: true } number ? double.Parse(number.Value, CultureInfo.InvariantCulture) : 1;
+            void Brings(string text, int bonus, Action begin)
+            {
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits.Clear();
+                // Some come in several steps, each with a number of its own.
+                var figure = figures[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
+                var before = figure();
+                begin();
+                Assert.Equal((text, Number(words[text].Single()!)), (text, Math.Round(figure() - before, 3)));
+            }
+
+            RaceTeam Team() => Teams.OfPlayer(call, call.Player);
+            double Moods() => call.Deck.Drivers.Average(seat => call.Driver(seat.ItemId).State.TemporaryTraits.Count);
+            double Wear(PartType part) => -100 * PartsRules.WearFactor(call.Content, part, call.Bonuses);
+            double New(PartType part) => PartsRules.Built(call.Content, part, 3, call.Bonuses).performance;
+            PlayfabContractResult Offer(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
+
+            double OffersUntilHeLeaves()
+            {
+                var offers = 1;
+                while (Offer().driverContract.DriverCooldown!.Count == 0) offers++;
+                call.Cooldowns.Clear();
+                return offers;
+            }
+
+            double Renew()
+            {
+                engineer.contractRaces = 0;
+                new StaffFunctions(call).Engineer_RenewEngineer();
+                return engineer.contractRaces;
+            }
+
+            double FitPart()
+            {
+                var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
+                var before = driver.XP;
+                call.Parts.Building[0] = new();
+                new PartsFunctions(call).Parts_FitPart(new() { Part = new(), CarIndex = 1 });
+                return driver.XP - before;
+            }
+
+            double Sponsored(CurrencyType currency)
+            {
+                var before = call.Player[currency];
+                SponsorFunctions.Open(call.Sponsor, 0);
+                (call.Sponsor.state, call.Sponsor.sponsorID, call.Sponsor.raceComplete) = (SponsorState.InProgress, call.Content.Sponsors.Objectives[0].ID, true);
+                new SponsorFunctions(call).Sponsor_Collect(new());
+                return call.Player[currency] - before;
+            }
+        });
+
+        static double Allows(Action wish)
+        {
+            try
+            {
+                wish();
+                return 1;
+            }
+            catch (Refusal)
+            {
+                return 0;
+            }
+        }
+
+        static double Number(string text) => (Regex.IsMatch(text, "less|fewer|s faster|−") ? -1 : 1)
+            * (Regex.Match(text, @"\d+(\.\d+)?") is { Success: true } number ? double.Parse(number.Value, CultureInfo.InvariantCulture) : 1);
+    }
+
+    /// <summary>An exhibition race of the first tier, which uses up nobody's engineer.</summary>
+    private static PostRaceProcessingResult Race(ServerCall call)
+    {
+        PostRaceFunctions.Accept(call, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
+        return RaceSettlement.Settle(call);
     }
 
     [Fact]
@@ -55,7 +143,7 @@ public class PromiseTests
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
                     (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (10_000, 1_000);
-                    (engineer.performance, engineer.reliability, engineer.pitstop) = (10, 10, 10);
+                    (engineer.performance, engineer.reliability, engineer.pitstop, engineer.ovr) = (10, 10, 10, 70);
                     Array.Fill(call.Materials.DevItems, 100);
                     var experience = call.Driver("DC40").State.XP;
                     call.Questions.Open = new() { Dilemma = dilemma };
@@ -64,32 +152,46 @@ public class PromiseTests
                     var said = dilemma.options[i].outcome;
                     Assert.Equal((said.MN ?? 0, said.PT ?? 0, said.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
                     Assert.Equal((said.EngineerPerf ?? 0, said.EngineerRel ?? 0, said.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
+                    Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
                     Assert.Equal(said.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(held => held - 100));
                 }
         });
     }
 
     [Fact]
-    public void Whatever_betters_an_engine_takes_its_materials_once()
+    public void Whatever_betters_an_engine_takes_its_materials_once_and_helps_the_car()
     {
         using var career = new TestCareer(series: 6);
-        EngineBalanceData engine = null!;
+        var engine = career.Server.Content.Engine("EC1")!;
         career.Arrange(call =>
         {
-            engine = call.Content.Cards.Engines.First(card => card.Traits.Count > 0 && card.EngineModes[1].Ids.Length > 1);
             call.GiveCard(engine.ID);
+            foreach (var fitted in call.Deck.Engines) fitted.ItemId = engine.ID;
             call.Headquarters.CompletedProjects = [50, 60];
             Housekeeping.RefreshBonuses(call);
             Array.Fill(call.Materials.DevItems, 9_999);
         });
+        // Four levels of reliability are worth one of a part's.
+        Betters(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
+        Betters(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }), team => team.GetReliability(1), engine.ReliabilityPerLevel);
+        Betters(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }), team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
         var trait = engine.Traits[0];
-        Takes(engine.TSCost[0].DI, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }));
-        Takes(engine.RelCost[0].DI, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }));
-        Takes(engine.FECost[0].DI, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }));
         foreach (var isNew in new[] { true, false })
         {
             Takes(isNew ? career.Server.Content.TraitCost(trait) : new int[9], server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
             Takes(isNew ? engine.EMCost[1].DI : new int[9], server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+        }
+        // Each car has modes of its own.
+        career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+        Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
+
+        RaceTeam Team() => career.Server.Change(career.Login.PlayerId, call => Teams.OfPlayer(call, call.Player));
+
+        void Betters(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> wish, Func<RaceTeam, int> figure, int gain)
+        {
+            var before = figure(Team());
+            foreach (var cost in costs.Take(4)) Takes(cost.DI, wish);
+            Assert.Equal(before + gain, figure(Team()));
         }
 
         void Takes(int[] price, Action<IServerFunctions> wish)
@@ -127,6 +229,119 @@ public class PromiseTests
                 buy();
                 buy();
                 Assert.Equal(price, before - call.Player[CurrencyType.TournamentTokens]);
+            }
+        });
+    }
+
+    [Fact]
+    public void Every_tier_asks_and_gives_what_stands_in_its_tables()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var presents = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").freeRewards;
+            foreach (var series in call.Content.Ladder.Series.Skip(1))
+            {
+                NewAccount.Season(call, series.ID);
+                var championship = call.Content.Championship(call.Place.Championship)!;
+                Assert.Equal((series.ExCost, series.ExCostTokens), Paid(() => Enter(GameModes.Exhibition)));
+                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), Paid(() => Enter(GameModes.Championship)));
+
+                foreach (var offer in call.Server.TitleData.MaterialOffers(call.Day).DevItems[championship.IDString].Chunk(2))
+                {
+                    var usual = offer[1] * call.Content.Balance.DevelopmentItemBalance[offer[0]].tokenCost;
+                    call.Materials.LastStorePruchase[offer[0]] = -1;
+                    Assert.Equal((0, (int)Math.Round(usual * call.Number("MaterialPercentageDiscount") / 100)), Paid(() => new FactoryFunctions(call).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                }
+
+                (call.Parts.PartBuilder[0].Level, call.Materials.DevItems[0]) = (0, 1000);
+                new PartsFunctions(call).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
+                Assert.Equal(call.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - call.Materials.DevItems[0]);
+
+                call.Player.Remove("HourlyReward");
+                Assert.Equal(presents[$"{series.ID}"].rewards.Select(present => (present.rewardType, present.rewardValue)),
+                    new RewardFunctions(call).Retention_ClaimFreeReward().rewards!.Select(present => (present.rewardType, present.rewardValue)));
+            }
+
+            void Enter(GameModes mode) => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)mode });
+
+            (int, int) Paid(Action wish)
+            {
+                new RaceEntryFunctions(call).Championship_RefundRaceFees();
+                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+                wish();
+                return (1_000_000 - call.Player.Money, 1_000_000 - call.Player.Tokens);
+            }
+        });
+    }
+
+    [Fact]
+    public void Either_car_wins_its_team_all_that_its_class_promises()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            foreach (var series in call.Content.Ladder.Series.Where(series => !series.EndGame))
+                foreach (var championship in series.Championships.Select(id => call.Content.Championship(id)!))
+                    foreach (var (first, second) in new[] { (1, 9), (9, 1) })
+                    {
+                        call.Player.Set("ChampionshipData", new PlayerChampionshipData
+                        {
+                            Series = series.ID, Championship = championship.ID, HasJoinedSeries = true, ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
+                        });
+                        call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+                        PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
+                            PostRaceFunctions.OutcomeOf(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
+                        var result = RaceSettlement.Settle(call).RewardsResult;
+
+                        var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
+                        Assert.True(result is { P: true, Promoted: true });
+                        Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
+                            (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
+                    }
+        });
+    }
+
+    [Fact]
+    public void Drivers_bring_home_what_stands_on_their_traits()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var usual = RaceWith(0);
+            foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
+            {
+                var result = RaceWith(trait.ID);
+                Assert.Equal((Of("PRZMNY"), Of("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
+                Assert.Equal((usual.DriverResults[0].GainedXP * (100 + Of("TMXPRATE")) / 100, usual.DriverResults[1].GainedXP * (100 + Of("XPRATE")) / 100),
+                    (result.DriverResults[0].GainedXP, result.DriverResults[1].GainedXP));
+
+                int Of(string bonus) => trait.B.GetValueOrDefault(bonus);
+            }
+
+            PostRaceProcessingResult RaceWith(int trait)
+            {
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits = seat == call.Deck.Drivers[1] ? [new() { ID = trait }] : [];
+                return Race(call);
+            }
+        });
+    }
+
+    [Fact]
+    public void Memberships_pay_and_teach_what_is_said_of_them()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var usual = Race(call).DriverResults[1].GainedXP;
+            foreach (var kind in call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values)
+            {
+                foreach (var item in call.Player.Items.Where(MembershipRules.IsMembership).ToArray()) call.Player.Revoke(item);
+                RewardFunctions.GiveMembership(call, kind.ID, "V", kind.Days > 0 ? call.Now.AddDays(kind.Days) : null);
+                var (money, tokens) = (call.Player.Money, call.Player.Tokens);
+                new RewardFunctions(call).VIP_CollectReward();
+                Assert.Equal((kind.Money, kind.Tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
+                Assert.Equal((int)(usual * kind.XP), Race(call).DriverResults[1].GainedXP);
             }
         });
     }

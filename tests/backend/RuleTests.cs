@@ -158,6 +158,9 @@ public class RuleTests
             car.DriverTraits = [trait.ID];
             foreach (var (bonus, value) in trait.B)
                 if (figures.TryGetValue(bonus, out var figure)) Assert.Equal(value, figure(new(Content, car, Car("DC40"))) - figure(new(Content, Car("DC18"), Car("DC40"))), 3);
+            var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
+            Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
+                (DriverRules.GetRenewalCost(Content, "DC18", card), DriverRules.GetSigningCost(Content, "DC18", card, 100, default)));
         });
     }
 
