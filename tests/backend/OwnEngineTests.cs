@@ -92,6 +92,31 @@ public class OwnEngineTests
     }
 
     [Fact]
+    public void Each_step_brings_what_it_says_and_is_finished_at_once_for_one_token()
+    {
+        using var career = OnDay(6);
+        career.Arrange(call =>
+        {
+            var (functions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.Current(call).Data);
+            var steps = call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
+            var tree = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            foreach (var (column, slots) in tree.Cols.Index())
+                foreach (var (index, slot) in slots.Index())
+                {
+                    (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
+                    var (step, before) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
+                    functions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
+                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.StateOf(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
+                    for (var press = 0; press < 2; press++) functions.CustomEngine_Rush();
+                    functions.CustomEngine_TryFinishBuild();
+                    Assert.Equal((before.Perf + (step.Perf ?? 0), before.Rel + (step.Rel ?? 0), before.FE + (step.FE ?? 0), 8),
+                        (engine.Perf, engine.Rel, engine.FE, call.Player[CurrencyType.InstantResearchTokens]));
+                    Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
+                }
+        });
+    }
+
+    [Fact]
     public void Research_that_the_week_leaves_no_time_for_is_sold_only_to_who_can_finish_it_at_once()
     {
         using var career = OnDay(6);
