@@ -87,7 +87,8 @@ public class BoardWeekTests
             (looks[week], tokens[week]) = (won.Mottos.Length + won.LogoBackgrounds.Length, won.CurrenciesDelta!.PT!.Value);
             Assert.Equal(career.Tokens, won.Currencies!.PT);
         }
-        Assert.NotEqual(0, looks[0]);
+        // Whoever leads is among the best of every share.
+        Assert.Equal(career.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), looks[0]);
         Assert.Equal((0, tokens[0] + 5 * looks[0]), (looks[1], tokens[1]));
     }
 
@@ -150,7 +151,7 @@ public class BoardWeekTests
         career.Arrange(call =>
         {
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "P1450" } });
+            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // What was counted for one holds for the next.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (BoardConventions.CountId, 1501) })
@@ -158,7 +159,8 @@ public class BoardWeekTests
         string[] neighbours = ["P1399", career.Login.PlayerId, "P1400"];
         Assert.Equal(neighbours, career.Ask(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
         Assert.Equal(neighbours, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal([career.Login.PlayerId, "P1450"], career.Ask(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(["P0001", career.Login.PlayerId, "P1450"], career.Ask(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(career.Login.PlayerId, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single().PlayerId);
     }
 
     [Theory]

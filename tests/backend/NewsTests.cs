@@ -20,6 +20,14 @@ public class NewsTests
             Assert.Equal(news.OrderByDescending(item => item.Timestamp), news);
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
             Assert.InRange(news.Count(item => seen.Add(item.NewsId)), 0, 4);
+
+            // What is counted in them is true, and so are the days that pages count.
+            var (held, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
+            Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(held.daysUntilEnd, days));
+            Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
+            Assert.Equal(Calendar.FromMilliseconds(pass.data.endDateUTCMS), Calendar.DayStart(day + pass.daysUntilEnd));
+
+            IEnumerable<int> Numbers(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }
         foreach (var topic in new[] { NewsTopic.Ban, NewsTopic.Vote, NewsTopic.WeeksWinner, NewsTopic.TournamentComes, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.PassEnds })
             Assert.Contains(seen, id => id.StartsWith($"{topic}-"));
@@ -52,7 +60,8 @@ public class NewsTests
             career.Clock.Hold(Calendar.DayStart(tuesday + day).AddHours(6));
             var news = career.Ask(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
             Assert.Equal(told, news != null);
-            if (news != null) Assert.Equal("78", Json.Read<TitleNewsBody>(news.Body).Words[1]);
+            var place = career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: tuesday)).Leaderboard.Single().Position + 1;
+            if (news != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(news.Body).Words[1], Json.Read<TitleNewsBody>(news.Body).Number));
         }
     }
 }
