@@ -172,13 +172,15 @@ public class AccountTests
         });
         var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
+        var interview = "";
         career.Arrange(call =>
         {
+            interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
             Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}"));
             call.Questions.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.Restart();
         career.Arrange(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
-        Assert.Equal(question, career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text);
+        Assert.Equal((question, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

@@ -71,6 +71,8 @@ public class CareerFlowTests
         var again = career.Call(server => server.PostRace_ProcessResults());
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
+        var shown = career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
+        Assert.Equal((1, 1, 2), (shown.Races, shown.Wins, shown.Podiums));
     }
 
     [Fact]

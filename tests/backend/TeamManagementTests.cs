@@ -25,8 +25,9 @@ public class TeamManagementTests
 
         Assert.Equal(188, last.TotalPoints);    // 180 are needed, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
+        career.Race(19, 20);
         var place = career.Data<PlayerChampionshipData>("ChampionshipData");
-        Assert.Equal((0, true), (place.Series, place.Promoted));
+        Assert.Equal((0, true, 47), (place.Series, place.Promoted, place.Results["C0"].Single()));    // his best there
 
         var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
@@ -123,6 +124,10 @@ public class TeamManagementTests
         Assert.Equal(grid.Select(car => car.gridPos),
             career.Call(server => server.Qualifying_GetQualifyingResults(request))
             .Select(car => car.gridPos));
+
+        // Soft tyres are worth more than medium ones, to the car that has them.
+        (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
+        Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
     }
 
     [Fact]
@@ -171,10 +176,20 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.Arrange(call => call.Parts.CarParts.Car1[2].reliability = 12);    // of an older game
         career.Restart();
-        for (var race = 0; race < 20; race++) career.Race(1, 2);
-        var parts = career.Data<PartsData>("Parts").CarParts;
-        foreach (var car in new[] { parts.Car1, parts.Car2 })
-            Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
+        for (var race = 0; race < 20; race++)
+        {
+            var before = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
+            career.Race(1, 2);
+            // The page after the race tells what is gone.
+            Assert.Equal(before, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
+        }
+        foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
+
+        List<Part>[] Cars()
+        {
+            var parts = career.Data<PartsData>("Parts").CarParts;
+            return [parts.Car1, parts.Car2];
+        }
     }
 
     [Fact]

@@ -41,10 +41,14 @@ public class TopTierTests
         {
             career.Arrange(call => call.Player.Set("RankPoints", points));
             var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
+            var fame = Fame();
             var result = career.Race(first, second).RewardsResult;
             // What the player is told to have won is what his rank has got.
             Assert.Equal(points + result.Pts, result.RankPoints);
+            Assert.Equal(fame + Math.Max(0, result.Pts), Fame());
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);
         }
+
+        int Fame() => career.Ask(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;
     }
 }
