@@ -4,6 +4,7 @@ using Backend;
 using Career;
 using VLTShared;
 using DriverStats = Career.DriverBalanceData.DriverStats;
+using GameEnums = Career.GameEnums;
 
 namespace Tests;
 
@@ -272,6 +273,100 @@ public class PromiseTests
                 wish();
                 return (1_000_000 - call.Player.Money, 1_000_000 - call.Player.Tokens);
             }
+        });
+    }
+
+    /// <summary>And a second press takes nothing more.</summary>
+    [Fact]
+    public void Whatever_is_ordered_takes_the_money_and_the_time_of_its_table()
+    {
+        using var career = new TestCareer(series: 6);
+        career.Arrange(call =>
+        {
+            var (factory, headquarters, levels) = (new FactoryFunctions(call), call.Headquarters, call.Content.Headquarters.levelData);
+            while (headquarters.HQLevel < levels.Length)
+            {
+                var level = levels[headquarters.HQLevel - 1];
+                foreach (var more in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
+                {
+                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                    Assert.Equal(more.StaffAmount, FactoryFunctions.FreeStaff(call));
+                }
+                Assert.Throws<Refusal>(() => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+                Assert.Equal(level.UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeHQLevel(), presses: 2));
+                Assert.Equal(call.InMinutes(level.UpgradeTime), headquarters.UpgradeTime);
+                headquarters.UpgradeTime = 0;
+                Housekeeping.FinishWork(call);
+            }
+            foreach (var project in call.Content.Projects.Projects)
+            {
+                Assert.Equal(project.cost, Paid(CurrencyType.Money, () => factory.Projects_StartProject(new() { ProjectID = project.id }), presses: 2));
+                Assert.Equal(call.InMinutes(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
+                headquarters.ProjectInProgress.EndTime = 0;
+                Housekeeping.FinishWork(call);
+            }
+
+            headquarters.Applicants = [StaffFunctions.Applicant(call, new())];
+            Assert.Equal(headquarters.Applicants[0]!.signOnFee, Paid(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), presses: 2));
+            call.Driver("DC18").State.Level = 1;
+            Assert.Equal(call.Content.Balance.LevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
+                Paid(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), presses: 2));
+
+            foreach (var car in call.Content.Vehicles.vehicleData.Where(car => !call.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
+                Assert.Equal(car.paddockTokens, Paid(CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), presses: 2));
+            foreach (var livery in call.Server.TitleData.LiveriesOfDay(call.Day).Select(id => call.Content.Livery(id)!))
+            {
+                call.GiveVehicle(livery.VehicleID);
+                call.Garage.liveries.Remove(livery.ID);
+                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), Paid(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), presses: 2));
+            }
+
+            int Paid(CurrencyType currency, Action order, int presses = 1)
+            {
+                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000_000;
+                for (var press = 0; press < presses; press++) order();
+                return 1_000_000_000 - call.Player[currency];
+            }
+        });
+    }
+
+    [Fact]
+    public void Each_tier_of_sponsors_pays_what_it_has_offered()
+    {
+        using var career = new TestCareer(series: 6);
+        career.Arrange(call =>
+        {
+            var functions = new SponsorFunctions(call);
+            for (var tier = 0; tier < call.Bonuses.GetSponsorTiers(); tier++)
+                for (var option = 0; option < 2; option++)
+                {
+                    SponsorFunctions.Open(call.Sponsor, tier);
+                    var offers = functions.Sponsor_GetOptions();
+                    Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
+                    functions.Sponsor_SelectOption(new() { optionIndex = option });
+                    (call.Sponsor.raceComplete, call.Sponsor.endTime) = (true, 0);
+                    var (money, tokens, said) = (call.Player.Money, call.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
+                    functions.Sponsor_Collect(new());
+                    Assert.Equal((said.money, said.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
+                }
+        });
+    }
+
+    /// <summary>Who was promised the better car minds the worse one, once.</summary>
+    [Theory]
+    [InlineData(GameEnums.CarQuality.Best, true, true)]
+    [InlineData(GameEnums.CarQuality.Best, false, false)]
+    [InlineData(GameEnums.CarQuality.Equal, true, false)]
+    public void A_driver_is_angry_about_a_broken_promise_and_about_nothing_else(GameEnums.CarQuality promised, bool hasWorseCar, bool isAngry)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
+            driver.Contract!.CarQuality = promised;
+            (hasWorseCar ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[0].performance += 5;
+            Race(call);
+            Assert.Equal(isAngry, driver.TemporaryTraits.Exists(mood => mood.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
         });
     }
 
