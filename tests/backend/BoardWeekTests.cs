@@ -136,7 +136,8 @@ public class BoardWeekTests
         });
         career.Clock.Move(TimeSpan.FromDays(8));
         var tables = career.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
-        Assert.Equal(tokens, SeasonPrizes.Of(tables, Results(career)).Friends?.paddockTokens ?? 0);
+        var prizes = SeasonPrizes.Of(tables, Results(career));
+        Assert.Equal((tokens, tokens), (prizes.Friends?.paddockTokens ?? 0, prizes.Tokens - (prizes with { Friends = null }).Tokens));
     }
 
     [Fact]

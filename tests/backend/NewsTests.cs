@@ -26,6 +26,11 @@ public class NewsTests
             Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(held.daysUntilEnd, days));
             Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
             Assert.Equal(Calendar.FromMilliseconds(pass.data.endDateUTCMS), Calendar.DayStart(day + pass.daysUntilEnd));
+            var shop = Shop(0);
+            Assert.Equal((shop.longStoreID, shop.shortStoreID), (Shop(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, Shop(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
+            Assert.True(shop.longStoreID != Shop(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != Shop(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
+
+            TournamentStoreData Shop(int later) => TitleData.TournamentStores(career.Clock.UtcNow.AddDays(later));
 
             IEnumerable<int> Numbers(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }

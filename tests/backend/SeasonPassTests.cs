@@ -38,6 +38,15 @@ public class SeasonPassTests
     }
 
     [Fact]
+    public void A_pass_pays_by_the_highest_tier_that_was_reached()
+    {
+        using var career = new TestCareer();
+        foreach (var rewards in career.Server.TitleData.Authored<SeasonPassDataEntry[]>("SeasonPassData").SelectMany(pass => pass.freeRewards.Concat(pass.premiumRewards)))
+            for (var series = 0; series < 7; series++)
+                Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries), SeasonPassRules.For(rewards, series, 9)!.minSeries);
+    }
+
+    [Fact]
     public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
     {
         using var career = new TestCareer();
