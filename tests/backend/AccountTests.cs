@@ -162,6 +162,24 @@ public class AccountTests
     }
 
     [Fact]
+    public void Every_ladder_of_achievements_begins_with_what_it_names()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            foreach (var (statistic, _) in RaceCounts.Of(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
+            call.Player[CurrencyType.Money] = 10_000;
+            call.Player.Pay(CurrencyType.Money, 10_000);
+            for (var part = 0; part < 10; part++)
+            {
+                call.Parts.Building[0] = new();
+                new PartsFunctions(call).Parts_RecycleNewPart(new() { Part = new() });
+            }
+            Assert.All(new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements().levels.achievements, ladder => Assert.NotEqual(0, ladder.level));
+        });
+    }
+
+    [Fact]
     public void An_older_career_gets_the_looks_and_the_words_that_the_content_has_now()
     {
         using var career = new TestCareer();

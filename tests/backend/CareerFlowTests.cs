@@ -23,6 +23,17 @@ public class CareerFlowTests
         Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
     }
 
+    /// <summary>The page shows these two.</summary>
+    [Theory]
+    [InlineData(0, 39)]
+    [InlineData(1, 149)]
+    public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
+    {
+        using var career = new TestCareer();
+        career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
+        Assert.Equal(livery, career.Data<int>("LiveryID"));
+    }
+
     [Fact]
     public void An_identity_opens_one_career_and_each_career_keeps_one()
     {
@@ -72,7 +83,7 @@ public class CareerFlowTests
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
         var shown = career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
-        Assert.Equal((1, 1, 2), (shown.Races, shown.Wins, shown.Podiums));
+        Assert.Equal((1, 1, 2, "DC18", "DC40"), (shown.Races, shown.Wins, shown.Podiums, shown.Driver1, shown.Driver2));
     }
 
     [Fact]

@@ -113,6 +113,10 @@ public class OwnEngineTests
                         (engine.Perf, engine.Rel, engine.FE, call.Player[CurrencyType.InstantResearchTokens]));
                     Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
                 }
+
+            call.Deck.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
+            var driven = Teams.OfPlayer(call, call.Player).Cars[1].Engine;
+            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (driven.TopSpeedBase, driven.ReliabilityBase, driven.FuelEfficiencyBase));
         });
     }
 

@@ -72,6 +72,7 @@ public class TeamManagementTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var plan = matches.Open("server", "match", matches.GetWish(player, GameModes.Exhibition)!, [player]);
+        Assert.All(plan.Teams, team => Assert.Equal(team.playerTeamIndex, plan.Teams[team.rivalTeamIndex].rivalTeamIndex));
         Assert.All(plan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
@@ -231,7 +232,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_driver_who_is_offended_stays_away_until_tokens_bring_him_back()
+    public void A_driver_who_is_offended_stays_away_until_tokens_or_races_bring_him_back()
     {
         using var career = new TestCareer();
         // Nobody minds that talks end which never led anywhere.
@@ -245,6 +246,15 @@ public class TeamManagementTests
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
         Assert.Equal(25 - 4, career.Tokens);    // by the server's price, once
+        career.Call(server => server.Driver_ResetContract(About("DC25")));
+
+        // Or five races.
+        Offend(career, "DC25");
+        for (var race = 0; race < 5; race++)
+        {
+            career.Refused(server => server.Driver_ResetContract(About("DC25")));
+            career.Race(5, 6);
+        }
         career.Call(server => server.Driver_ResetContract(About("DC25")));
     }
 
