@@ -140,6 +140,7 @@ public class PromiseTests
         career.Arrange(call =>
         {
             var engineer = call.Headquarters.Engineer!;
+            var drivers = call.Deck.Drivers.Select(seat => call.Driver(seat.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in call.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -147,14 +148,19 @@ public class PromiseTests
                     (engineer.performance, engineer.reliability, engineer.pitstop, engineer.ovr) = (10, 10, 10, 70);
                     Array.Fill(call.Materials.DevItems, 100);
                     var experience = call.Driver("DC40").State.XP;
+                    foreach (var driver in drivers) driver.State.TemporaryTraits = [];
                     call.Questions.Open = new() { Dilemma = dilemma };
+                    DilemmaFunctions.AskAgain(call);
+                    var said = call.Questions.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(call).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    var said = dilemma.options[i].outcome;
                     Assert.Equal((said.MN ?? 0, said.PT ?? 0, said.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
                     Assert.Equal((said.EngineerPerf ?? 0, said.EngineerRel ?? 0, said.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
                     Assert.Equal(said.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(held => held - 100));
+                    Assert.Equal([Mood(Dilemma.Sender.WorstDriver), Mood(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
+
+                    int Mood(Dilemma.Sender of) => said.BothTempTrait ?? (dilemma.sender == of ? said.TempTrait : null) ?? 0;
                 }
         });
     }
@@ -240,10 +246,12 @@ public class PromiseTests
         using var career = new TestCareer();
         career.Arrange(call =>
         {
-            var presents = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").freeRewards;
-            foreach (var series in call.Content.Ladder.Series.Skip(1))
+            var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+            // From the top, so that no tier has given the cards of the next one.
+            foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
             {
                 NewAccount.Season(call, series.ID);
+                Assert.All(call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(call.Player.Owns(card)));
                 var championship = call.Content.Championship(call.Place.Championship)!;
                 Assert.Equal((series.ExCost, series.ExCostTokens), Paid(() => Enter(GameModes.Exhibition)));
                 Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), Paid(() => Enter(GameModes.Championship)));
@@ -260,8 +268,9 @@ public class PromiseTests
                 Assert.Equal(call.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - call.Materials.DevItems[0]);
 
                 call.Player.Remove("HourlyReward");
-                Assert.Equal(presents[$"{series.ID}"].rewards.Select(present => (present.rewardType, present.rewardValue)),
-                    new RewardFunctions(call).Retention_ClaimFreeReward().rewards!.Select(present => (present.rewardType, present.rewardValue)));
+                var given = new RewardFunctions(call).Retention_ClaimFreeReward();
+                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(present => (present.rewardType, present.rewardValue)), given.rewards!.Select(present => (present.rewardType, present.rewardValue)));
+                Assert.Equal(call.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, given.nextCollectTimeUTCMS);
             }
 
             void Enter(GameModes mode) => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)mode });
@@ -349,6 +358,10 @@ public class PromiseTests
                     functions.Sponsor_Collect(new());
                     Assert.Equal((said.money, said.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
+            // After the last one they come again with the next race.
+            Assert.Equal(SponsorState.Locked, call.Sponsor.state);
+            Race(call);
+            Assert.Equal((SponsorState.Choosing, 0), (call.Sponsor.state, call.Sponsor.tier));
         });
     }
 
@@ -391,6 +404,7 @@ public class PromiseTests
 
                         var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
+                        if (call.Place.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // an offer for the new tier
                         Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
                     }
@@ -404,6 +418,7 @@ public class PromiseTests
         career.Arrange(call =>
         {
             var usual = RaceWith(0);
+            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // a place
             foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWith(trait.ID);
