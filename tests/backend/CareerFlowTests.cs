@@ -32,6 +32,9 @@ public class CareerFlowTests
         using var career = new TestCareer();
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
         Assert.Equal(livery, career.Data<int>("LiveryID"));
+        // Each car keeps the colours that it had last.
+        var chosen = career.Data<LiverySelections>("LiveriesSelected").selections;
+        Assert.Equal(livery, chosen.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
     }
 
     [Fact]

@@ -132,16 +132,22 @@ public class OwnEngineTests
         Build(career, 0, 0);
     }
 
-    [Fact]
-    public void The_engineer_puts_one_worn_part_right_after_a_race()
+    [Theory]
+    [InlineData(true, 18, 50)]
+    [InlineData(false, 15, 54)]
+    public void The_engineer_puts_one_worn_part_right_after_a_race(bool isPerformance, int performance, int reliability)
     {
         using var career = new TestCareer();
         career.Arrange(call =>
         {
             var part = call.Parts.CarParts.Car2[0];
-            (part.maxPerformance, part.performance, part.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            (part.maxPerformance, part.performance, part.reliability) = (20, 15, 50);
+            (call.Headquarters.Engineer!.performance, call.Headquarters.Engineer.reliability) = (3, 4);
         });
         for (var press = 0; press < 2; press++)
-            Assert.Equal(18, career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = true })).carParts!.CarParts.Car2[0].performance);
+        {
+            var part = career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = isPerformance })).carParts!.CarParts.Car2[0];
+            Assert.Equal((performance, reliability), (part.performance, part.reliability));
+        }
     }
 }

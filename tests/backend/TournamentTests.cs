@@ -196,5 +196,7 @@ public class TournamentTests
         });
         career.Clock.Hold(TournamentClock.Start(tournament + 1).AddHours(1));
         Assert.Equal(0, career.Call(server => server.Tournament_GetResults()).PlayerTournamentPosition);
+        career.Call(server => server.Tournament_CollectRewards(new()));
+        Assert.Equal(1, career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId })).TournamentsWon);
     }
 }
