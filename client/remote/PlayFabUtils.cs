@@ -220,7 +220,6 @@ public static class PlayFabUtils
     {
         if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager: { isReady: true } dialogs, currentScreen: not null } ui) return false;
         Debug.LogWarning($"{function} refused: {reason}");
-        ShowWallet();
         dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
@@ -234,21 +233,14 @@ public static class PlayFabUtils
 
     // ---- Failures ----
 
-    /// <summary>What was to be paid is counted off already, whether or not it has been paid.</summary>
-    public static void ShowWallet()
-    {
-        if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars) return;
-        bars.RefrashNavBarCurrencyValues(true);
-        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
-    }
-
     public static void OnErrorCallback(BackendError error)
     {
         var text = LogPlayFabError(error);
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
-            ShowWallet();
+            // What was to be paid is counted off already, and hasn't been paid.
+            WalletFigure.SettleAll();
             dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)

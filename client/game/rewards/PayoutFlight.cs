@@ -5,7 +5,7 @@ using Particle = UINavigationParticleEffects.ParticleType;
 public static class PayoutFlight
 {
     /// <summary>As long as the wallet needs to count up once the first sign has arrived.</summary>
-    private const float Landing = 1.1f, Counting = UINavBarFinanceWidget.CURRENCY_LERP_TIME + .2f;
+    private const float Landing = 1.1f, Counting = WalletFigure.CURRENCY_LERP_TIME + .2f;
 
     /// <param name="from">The card, or a row of them.</param>
     /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
@@ -15,8 +15,6 @@ public static class PayoutFlight
         if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars
             || (payout.Currencies.All(amount => amount <= 0) && payout.Materials.All(amount => amount <= 0)))
         {
-            // What it cost has gone all the same.
-            PlayFabUtils.ShowWallet();
             then?.Invoke();
             return;
         }
@@ -29,16 +27,15 @@ public static class PayoutFlight
             bars.particleEffects.EmitParticles(kind, cell?.Node ?? from);
         }
 
-        foreach (var (type, kind) in new[]
+        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
         {
-            (CurrencyType.Money, Particle.Money), (CurrencyType.Tokens, Particle.Tokens),
-            (CurrencyType.TournamentTokens, Particle.TournamentTokens), (CurrencyType.InstantResearchTokens, Particle.InstantResearchTokens),
-        })
-            if (payout.Currencies[(int)type] is > 0 and var amount) Send(kind, Write((int)type, amount));
+            if (payout.Currencies[(int)type] is not (> 0 and var amount)) continue;
+            Send(UINavigationParticleEffects.IconOf(type), Write((int)type, amount));
+            WalletFigure.Of(type).Gain(amount);
+        }
         for (var kind = 0; kind < payout.Materials.Count; kind++)
             if (payout.Materials[kind] is > 0 and var amount) Send(Particle.MaterialCommon1 + kind, Write((int)CurrencyType.Count, amount));
 
-        bars.AnimateFinanceWidgets(Gain(CurrencyType.Money), Gain(CurrencyType.Tokens), Gain(CurrencyType.TournamentTokens), Gain(CurrencyType.InstantResearchTokens), 0, 0, null, false);
         UIGame.Current.PlaySound("rewardingJingle");
         foreach (var label in from.Below<RewardCell>(alsoInactive: false).Select(static cell => cell.value).Concat(amounts))
         {
@@ -46,8 +43,6 @@ public static class PayoutFlight
                 .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));
         }
         bars.Run(Land(then));
-
-        int Gain(CurrencyType type) => Math.Max(0, payout.Currencies[(int)type]);
     }
 
     private static string Write(int type, int amount) => type == (int)CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
@@ -60,7 +55,7 @@ public static class PayoutFlight
     {
         var (whole, colour, shown, left) = (label.Text, label.Color, label.Text, new AnimatedFloat());
         yield return Wait.Seconds(Landing - .3f);
-        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, WalletFigure.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
         while (left.state == AnimatedFloat.State.Animating && label.Text == shown)
         {
             left.Update();

@@ -32,8 +32,7 @@ public sealed class FinanceManager
         var fell = amount < mCurrency[(int)type];
         mCurrency[(int)type] = amount;
         // What was spent is gone at once; what was gained is counted up when its moment comes.
-        if ((forceUpdate || fell) && UIManager.InstanceExists && UIManager.instance.navigationBars is { isReady: true } bars)
-            bars.RefreshNavBarCurrencyValue(type, true);
+        if (forceUpdate || fell) WalletFigure.Of(type).Settle();
         if (sendEvent) SendCurrencyValuesUpdatedEvent();
     }
 
@@ -49,7 +48,7 @@ public sealed class FinanceManager
     public void ParseVirturalCurrencyInventorySetup(Dictionary<string, int>? map)
     {
         for (var i = 0; i < mCurrency.Length; i++)
-            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Services.Current.ShownBalances[i] = mCurrency[i] = balance;
+            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Set((CurrencyType)i, balance, forceUpdate: true, sendEvent: false);
     }
 
     public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)

@@ -163,7 +163,6 @@ public sealed class StoreManager
     /// <summary>Nothing was paid. What is still for sale is offered at its new price.</summary>
     private void AskAgain(StoreItem before, Action<Payout>? bought, Action? failed)
     {
-        PlayFabUtils.ShowWallet();
         var dialogs = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
         {

@@ -16,8 +16,9 @@ public static partial class Truths
 
     /// <summary>Behind a dialog it may wait for what is about to be paid out there.</summary>
     private static string? Miscounted(Watch watch) => !IsBetweenRaces || Dialogs.Count > 0 ? null
-        : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false).Where(one => one.shown != Game.instance.financeManager.Get(one.currencyType))
-            .Select(one => $"{one.currencyType} is {one.shown} on {UIManager.instance.currentScreenName}, {Game.instance.financeManager.Get(one.currencyType)} in the wallet").FirstOrDefault();
+        : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false)
+            .Select(one => (one.currencyType, WalletFigure.Of(one.currencyType).Shown, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
+            .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
     private static IEnumerable<(string Name, object? Own, object? Kept)> Records(ServerCall call)
     {

@@ -3,7 +3,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui)
     {
-        hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = false;
+        hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = updateFinanceTopBar = false;
         ui.Waiting();
     }
 

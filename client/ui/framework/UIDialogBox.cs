@@ -13,7 +13,10 @@ public abstract class UIDialogBox : UIElement
 
     /// <summary>The car in the studio stays in sight: without it the page behind would be black.</summary>
     public bool hideCarRendererCameras;
-    public bool showFinanceTopBar, updateFinanceTopBar = true, hideTopBarBackground;
+    public bool showFinanceTopBar, hideTopBarBackground;
+
+    /// <summary>False where something is to be collected, paid or answered: until then no wallet shows it.</summary>
+    public bool updateFinanceTopBar = true;
 
     /// <summary>Sells something, asks a price or tells more of the page below: where the game goes on to another one meanwhile, it stays behind.</summary>
     public bool goesWithPage;
@@ -47,8 +50,8 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
-        // The wallet belongs to whatever stands open below, too, and may wait for what is still to be collected.
-        manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar(false);
+        // The wallet belongs to whatever stands open below, too.
+        manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar();
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
@@ -67,12 +70,12 @@ public abstract class UIDialogBox : UIElement
     {
         Node.SetActive(true);
         UIManager.instance.dialogBoxManager.Show(this);
-        SetupNavigationBar(updateFinanceTopBar);
+        SetupNavigationBar();
     }
 
-    private void SetupNavigationBar(bool reloadFromWallet)
+    private void SetupNavigationBar()
     {
-        if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(reloadFromWallet, hideTopBarBackground);
+        if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(hideTopBarBackground);
     }
 
     /// <summary>What the back key stands for. Without one it does nothing.</summary>

@@ -30,7 +30,6 @@ public sealed class UIDialogBoxManager : UIElement
     public void OnStart()
     {
         canvas = Get<Canvas>()!;
-        topBar.SetupFinanceWidgets();
         mIsReady = true;
         HideAll(false);
         tutorialHolder.SaveTutorialMasks();
@@ -53,7 +52,6 @@ public sealed class UIDialogBoxManager : UIElement
     {
         mIsReady = false;
         GameUtility.RemoveAllListeners(Node);
-        topBar.OnUnload();
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var dialog in mDialogBoxes) dialog.OnUnload();
         tutorialHolder.ResetTutorialMasks();

@@ -111,7 +111,7 @@ public class PaidActionTests : InterfaceTest
         Ask("while a reward comes in");
         question.OnContinueButton();
         Seconds(.3f);
-        Dialogs.topBar.AnimateFinanceWidgets(5, 0, 0, 0, 0, null, false);
+        WalletFigure.Of(CurrencyType.Money).Gain(5);
         Seconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 

@@ -6,42 +6,58 @@ namespace Tests.Interface;
 public class WidgetTests : InterfaceTest
 {
     private static UITopBar Bar => Manager.navigationBars.GetTopBar(Manager.navigationBars.GetActiveTopBar())!;
+    private static WalletFigure Tokens => WalletFigure.Of(CurrencyType.Tokens);
+    private static int ShownOnPage => Shown(Bar.GetFinanceWidget(CurrencyType.Tokens)!);
+    private static int ShownOverDialogs => Shown(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!);
+
+    private static int Shown(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
+
+    /// <summary>The first icon is there at once.</summary>
+    private static void Win(int tokens)
+    {
+        UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
+        Collect(tokens);
+    }
+
+    private static void Collect(int tokens)
+    {
+        Tokens.Gain(tokens);
+        WalletFigure.OnFirstParticleDeath((int)UINavigationParticleEffects.ParticleType.Tokens);
+    }
 
     [Fact]
     public void A_payout_counts_the_wallet_up_and_then_calls_back()
     {
         Go(UIScreenType.ScoutingScreen);
         var pop = Put<UICurrencyPopWidget>();
-        var tokens = Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!;
-        Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
+        Dialogs.topBar.Show(hideBackground: false);
         var paid = false;
         UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
         pop.Setup(CurrencyType.Tokens, 500);
         pop.PopParticles(() => paid = true);
         Assert.False(paid);
-        Assert.True(Until(() => tokens.IsAnimating()));
+        Assert.True(Until(() => Tokens.IsCounting));
         Seconds(.6f);
         Assert.False(paid);
-        Assert.True(Until(() => paid && !tokens.IsAnimating()));
-        foreach (var bar in new[] { tokens, Bar.GetFinanceWidget(CurrencyType.Tokens)! }) Assert.Contains("840", bar.Node.Below<Label>().Select(label => label.VisibleText));
+        Assert.True(Until(() => paid && !Tokens.IsCounting));
+        Assert.Equal((840, 840), (ShownOnPage, ShownOverDialogs));
     }
 
     [Fact]
     public void The_bar_shows_what_the_wallet_holds_however_it_came_there()
     {
         Go(UIScreenType.ScoutingScreen);
-        var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Assert.True(Until(IsRight));
 
         // What has been seen is not counted once more.
-        Bar.AnimateFinanceWidgets(0, 70, 0, 0, 0, 0, null, bulge: true);
+        Collect(70);
         Seconds(1);
-        Assert.True(tokens.shown < UIGame.Current.Balance(CurrencyType.Tokens));
-        Assert.True(Until(() => !tokens.IsAnimating()));
+        Assert.True(ShownOnPage < UIGame.Current.Balance(CurrencyType.Tokens));
+        Assert.True(Until(() => !Tokens.IsCounting));
         Assert.True(IsRight());
 
-        bool IsRight() => tokens.amount.VisibleText == $"{UIGame.Current.Balance(CurrencyType.Tokens)}";
+        static bool IsRight() => ShownOnPage == UIGame.Current.Balance(CurrencyType.Tokens);
     }
 
     [Fact]
@@ -49,9 +65,10 @@ public class WidgetTests : InterfaceTest
     {
         Go(UIScreenType.PartDesignSelectionScreen);
         var bar = Dialogs.topBar;
-        bar.Show(reloadFromWallet: true, hideBackground: false);
+        bar.Show(hideBackground: false);
         var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
-        bar.AnimateFinanceWidgets(0, 0, 0, 0, -5, null, bulge: true);
+        WalletFigure.Of(CurrencyType.Staff).Pay(5);
+        WalletFigure.Busy.Pay(-5);
         Seconds(1.2f);
         Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
         Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
@@ -122,40 +139,38 @@ public class WidgetTests : InterfaceTest
         var before = UIGame.Current.Balance(CurrencyType.Tokens);
         TalkingToPlayfabDialogBox.ShowModal();
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
-        TalkingToPlayfabDialogBox.HideModal();
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
         Seconds(1);
-        Assert.Equal(before, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+        Assert.Equal(before, ShownOverDialogs);
     }
 
     [Fact]
     public void A_dialog_that_opens_while_the_wallet_counts_lets_it_go_on()
     {
         Go(UIScreenType.ScoutingScreen);
-        var before = Bar.GetFinanceWidget(CurrencyType.Tokens)!.shown;
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
-        Bar.AnimateFinanceWidgets(0, 500, 0, 0, 0, 0, null, bulge: true);
+        var before = ShownOnPage;
+        Win(500);
         Seconds(.3f);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
-        Assert.InRange(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown, before, before + 400);
+        Run.World.Frames(1);
+        Assert.InRange(ShownOverDialogs, before, before + 400);
         Seconds(2);
-        Assert.Equal(before + 500, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+        Assert.Equal(before + 500, ShownOverDialogs);
     }
 
     [Fact]
     public void What_a_dialog_pays_while_the_wallet_still_counts_is_counted_on_top()
     {
         Go(UIScreenType.ScoutingScreen);
-        var sums = new List<int> { Bar.GetFinanceWidget(CurrencyType.Tokens)!.shown };
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
-        Bar.AnimateFinanceWidgets(0, 500, 0, 0, 0, 0, null, bulge: true);
+        var sums = new List<int> { ShownOnPage };
+        Win(500);
         Seconds(1);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
-        Dialogs.topBar.AnimateFinanceWidgets(0, 100, 0, 0, 0, null, bulge: true);
+        Win(100);
         for (var frame = 0; frame < 60; frame++)
         {
             Run.World.Frames(1);
-            sums.Add(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+            sums.Add(ShownOverDialogs);
         }
         Assert.Equal(sums.Order(), sums);
         Assert.Equal(sums[0] + 600, sums[^1]);
@@ -165,17 +180,15 @@ public class WidgetTests : InterfaceTest
     public void A_wallet_that_closed_while_it_counted_does_not_go_back_to_that_sum()
     {
         Go(UIScreenType.ScoutingScreen);
-        var tokens = Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!;
-        Dialogs.topBar.Show(reloadFromWallet: true, hideBackground: false);
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
-        Dialogs.topBar.AnimateFinanceWidgets(0, 500, 0, 0, 0, null, bulge: true);
+        Dialogs.topBar.Show(hideBackground: false);
+        Win(500);
         Seconds(.7f);
         Dialogs.topBar.Hide();
         UIGame.Current.Wallet[CurrencyType.Tokens] -= 100;
-        Bar.GetFinanceWidget(CurrencyType.Tokens)!.RefreshCurrencyValue(true);
-        Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
+        Tokens.Settle();
+        Dialogs.topBar.Show(hideBackground: false);
         Seconds(2);
-        Assert.Contains($"{UIGame.Current.Balance(CurrencyType.Tokens)}", tokens.Node.Below<Label>().Select(label => label.VisibleText));
+        Assert.Equal(UIGame.Current.Balance(CurrencyType.Tokens), ShownOverDialogs);
     }
 
     [Fact]

@@ -8,8 +8,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     public UINavBarStaffWidget staffWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
     public Label raceCountdown;
-    private bool mIsDoingFinanceAnimations, mIsInQueue, mIsToReload;
-    private Action? mOnAnimationFinished;
+    private bool mIsInQueue;
     private int mLastSecond = -1;
 
     protected override void Layout(Ui ui)
@@ -43,19 +42,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         return placed.Node;
     }
 
-    public void SetupFinanceWidgets()
-    {
-        foreach (var widget in widgets) widget?.OnStart();
-        staffWidget.OnStart();
-    }
-
-    public void OnUnload()
-    {
-        foreach (var widget in widgets) widget?.OnUnload();
-        staffWidget.OnUnload();
-    }
-
-    public void Show(bool reloadFromWallet, bool hideBackground)
+    public void Show(bool hideBackground)
     {
         Node.SetActive(true);
         var game = UIGame.Current;
@@ -68,96 +55,15 @@ public sealed class UIDialogBoxTopBar : UIElement
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
-        mIsToReload = reloadFromWallet;
-        Refresh();
         mIsInQueue = game.InRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
         background.SetActive(!hideBackground);
     }
 
-    private void Refresh()
-    {
-        // A price that is still on its way lies in the wallet, but has been counted off.
-        var reload = mIsToReload && UIManager.IsBackendIdle;
-        mIsToReload &= !reload;
-        // What is still counted here, or in the page's bar, goes on.
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reload && !widget.isCounting && Below(widget.currencyType) is not { isCounting: true });
-        staffWidget.RefreshCurrencyValue(reload);
-    }
-
-    private static UINavBarFinanceWidget? Below(CurrencyType currency) =>
-        UIManager.instance.navigationBars.GetTopBar(UIManager.instance.navigationBars.GetActiveTopBar())?.GetFinanceWidget(currency);
-
-    public void RefreshCurrencyValues()
-    {
-        foreach (var widget in widgets) widget?.RefreshCurrencyValue(true);
-    }
-
     public void Hide() => Node.SetActive(false);
-
-    /// <summary>What is paid out has its place here, even where the page below shows none.</summary>
-    public Node PlaceOf(UINavigationParticleEffects.ParticleType kind)
-    {
-        var place = kind switch
-        {
-            UINavigationParticleEffects.ParticleType.Money => moneyObject,
-            UINavigationParticleEffects.ParticleType.Tokens => tokensObject,
-            UINavigationParticleEffects.ParticleType.TournamentTokens => tournamentTokensObject,
-            UINavigationParticleEffects.ParticleType.InstantResearchTokens => instantResearchTokensObject,
-            UINavigationParticleEffects.ParticleType.Staff => staffObject,
-            _ => materialsObject,
-        };
-        if (place.ActiveSelf) return place;
-        place.SetActive(true);
-        place.Get<UINavBarFinanceWidget>()?.RefreshCurrencyValue(true);
-        return place;
-    }
-
-    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, Action? onFinished, bool bulge)
-    {
-        // What is paid out meanwhile ends no payment.
-        mOnAnimationFinished += onFinished;
-        mIsToReload = false;
-        Count(CurrencyType.Money, money);
-        Count(CurrencyType.Tokens, tokens);
-        Count(CurrencyType.TournamentTokens, tournamentTokens);
-        Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
-        // What this page doesn't show has no end to wait for.
-        if (staff != 0 && staffObject.Active)
-        {
-            staffWidget.AnimateWithDelta(staff, -staff, .55f);
-            if (bulge) staffWidget.PlayBulgeAnimation();
-            mIsDoingFinanceAnimations |= bulge;
-        }
-        if (!mIsDoingFinanceAnimations) Finish();
-
-        void Count(CurrencyType currency, int delta)
-        {
-            if (delta == 0 || widgets[(int)currency] is not { Node.Active: true } widget) return;
-            // Both would write the same sum.
-            Below(currency)?.EndCounting();
-            widget.AnimateWithDelta(delta, .55f);
-            if (!bulge) return;
-            widget.PlayBulgeAnimation();
-            mIsDoingFinanceAnimations = true;
-        }
-    }
-
-    private void Finish()
-    {
-        (var finished, mOnAnimationFinished) = (mOnAnimationFinished, null);
-        finished?.Invoke();
-    }
 
     protected override void OnFrame()
     {
-        // The page's own bar may still count, below a dialog that has opened meanwhile.
-        Refresh();
-        if (mIsDoingFinanceAnimations && !staffWidget.IsAnimating() && !Array.Exists(widgets, w => w is not null && w.IsAnimating()))
-        {
-            mIsDoingFinanceAnimations = false;
-            Finish();
-        }
         if (mIsInQueue) UITopBar.WriteCountdown(raceCountdown, UIGame.Current.TimeToRace, ref mLastSecond);
     }
 }

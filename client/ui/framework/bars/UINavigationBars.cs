@@ -56,7 +56,7 @@ public sealed class UINavigationBars : UIElement
         preRaceTopBar.OnStart(false);
         postRaceTopBar.OnStart(false);
         bottomBar.OnStart();
-        particleEffects.AimAt(this);
+        CanvasParticles.FirstArrival.Add(WalletFigure.OnFirstParticleDeath);
         isReady = true;
     }
 
@@ -70,13 +70,14 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
-        // The bar falls behind the wallet only for what a dialog is about to pay out, and runs ahead of it by a price that is still on its way.
-        if (UIManager.instance.dialogBoxManager is { openDialogs.Count: 0 } && UIManager.IsBackendIdle) Active?.CatchUp();
+        WalletFigure.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogs && dialogs.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
 
     public void OnUnload()
     {
         isReady = false;
+        CanvasParticles.FirstArrival.Remove(WalletFigure.OnFirstParticleDeath);
+        WalletFigure.SettleAll();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var bar in AllBars) bar.OnUnload();
@@ -121,19 +122,6 @@ public sealed class UINavigationBars : UIElement
     public void SetHomeInteractable(bool on) => Active?.SetHomeInteractable(on);
     public void SetCalendarActive(bool on) => Active?.SetCalendarActive(on);
     public void SetCalendarInteractable(bool on) => Active?.SetCalendarInteractable(on);
-    public void RefrashNavBarCurrencyValues(bool reloadFromWallet) => Active?.RefreshCurrencyValues(reloadFromWallet);
-    public void RefreshNavBarCurrencyValue(CurrencyType currency, bool reloadFromWallet) => Active?.RefreshCurrencyValue(currency, reloadFromWallet);
-
-    /// <summary>A dialog that has a wallet of its own covers that of the bars.</summary>
-    internal static UIDialogBoxTopBar? WalletAbove => UIManager.instance.dialogBoxManager.topBar is { Node.Active: true } wallet ? wallet : null;
-
-    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge)
-    {
-        if (WalletAbove is { } wallet) wallet.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, onFinished, bulge);
-        else Active?.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, researchPoints, onFinished, bulge);
-    }
-
-    public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge) => Active?.AnimateStaffWidgets(available, busy, onFinished, bulge);
     public void OnBackButton() => Active?.OnBackButton();
     public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.ActiveSelf: true };
 
@@ -158,7 +146,18 @@ public sealed class UINavigationParticleEffects : UIElement
         MaterialRare2, MaterialRare3, MaterialLegendary1, MaterialLegendary2, MaterialLegendary3, Staff, Count,
     }
 
-    public sealed record ParticleData(ParticleType particleType, CanvasParticles particleSystem, Node?[] topBarTargets);
+    /// <returns><see cref="ParticleType.Count"/> where nothing flies.</returns>
+    public static ParticleType IconOf(CurrencyType currency) => currency switch
+    {
+        CurrencyType.Money => ParticleType.Money,
+        CurrencyType.Tokens => ParticleType.Tokens,
+        CurrencyType.TournamentTokens => ParticleType.TournamentTokens,
+        CurrencyType.InstantResearchTokens => ParticleType.InstantResearchTokens,
+        CurrencyType.Staff => ParticleType.Staff,
+        _ => ParticleType.Count,
+    };
+
+    public sealed record ParticleData(ParticleType particleType, CanvasParticles particleSystem);
 
     public ParticleData[] particleData = [];
     private System.Numerics.Vector2 mOffset;
@@ -170,34 +169,25 @@ public sealed class UINavigationParticleEffects : UIElement
     {
         ui.Put($"{type}", out CanvasParticles particles).Middle(1, 1).Hidden();
         particles.Sprite = Content.InlineSprites!($"{Icons[(int)type]}");
-        return new(type, particles, new Node?[3]);
+        return new(type, particles);
     });
-
-    internal void AimAt(UINavigationBars bars)
-    {
-        foreach (var data in particleData)
-            for (var bar = 0; bar < 3; bar++)
-            {
-                var top = bars.GetTopBar((UINavigationBars.TopBar)bar)!;
-                data.topBarTargets[bar] = data.particleType switch
-                {
-                    ParticleType.Money => top.moneyObject,
-                    ParticleType.Tokens => top.tokensObject,
-                    ParticleType.TournamentTokens => top.tournamentTokensObject,
-                    ParticleType.InstantResearchTokens => top.instantResearchTokensObject,
-                    ParticleType.Staff => top.staffObject,
-                    _ => top.materialsObject,
-                };
-            }
-    }
 
     public bool Has(ParticleType type) => Array.Exists(particleData, data => data.particleType == type);
 
     public void EmitParticles(ParticleType type, Node? start)
     {
-        if (!start.IsAlive()) return;
-        foreach (var data in particleData)
-            if (data.particleType == type) Emit(data, start, UINavigationBars.WalletAbove?.PlaceOf(type) ?? data.topBarTargets[(int)UIManager.instance.navigationBars.GetActiveTopBar()]);
+        if (start.IsAlive() && Has(type)) EmitParticles(type, start, PlaceOf(type));
+    }
+
+    /// <summary>In the wallet that is seen: a dialog's own one covers that of the bars.</summary>
+    private static Node PlaceOf(ParticleType type)
+    {
+        var (bars, above) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
+        var wallet = above.Active ? above : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
+        var place = wallet.Below<UIWalletBox>().FirstOrDefault(box => IconOf(box.Currency) == type)?.Node ?? wallet.FirstBelow<UINavBarMaterials>()!.Node;
+        // What is paid out has its place there, even where the page below shows none.
+        if (above.Active) place.SetActive(true);
+        return place;
     }
 
     public void EmitParticles(ParticleType type, Node start, Node target) => SetParticleEmitterPos(type, start, target);

@@ -5,8 +5,6 @@ public class UITopBar : UIBarBase
 {
     public enum EContinueButtonState { Continue, Race, EndSeason, Dilemma, Home }
 
-    private const float CountDelay = .55f;
-
     public Node topLevelObject;
     public Label titleText, continueButtonText;
     public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton;
@@ -25,10 +23,9 @@ public class UITopBar : UIBarBase
     public Node progressErrorContainer, raceCountdownObject, raceCountdownReadyObject, raceCountdownNotReadyObject;
     public UITournamentTimer tournamentTimer;
 
-    private bool mSendMessagesToDialogBoxes, mIsDoingFinanceAnimations;
+    private bool mSendMessagesToDialogBoxes;
     private CanvasGroup mBackButtonCanvasGroup = null!;
     private LayoutElement mBackButtonLayoutElement = null!;
-    private Action? mOnAnimationFinished;
     private int mLastSecond = -1;
 
     protected Ui Left = null!, Right = null!;
@@ -153,8 +150,6 @@ public class UITopBar : UIBarBase
         HideProgressError();
         mBackButtonLayoutElement = backButton.Node.GetOrAdd<LayoutElement>();
         mBackButtonCanvasGroup = backButton.Node.GetOrAdd<CanvasGroup>();
-        foreach (var widget in financeWidgets) widget?.OnStart();
-        staffWidget.OnStart();
     }
 
     public override void OnUnload()
@@ -162,8 +157,6 @@ public class UITopBar : UIBarBase
         base.OnUnload();
         continueButton.Clicked.RemoveAll();
         backButton.Clicked.RemoveAll();
-        foreach (var widget in financeWidgets) widget?.OnUnload();
-        staffWidget.OnUnload();
     }
 
     public virtual void Setup(NavigationBarSettings settings)
@@ -220,8 +213,6 @@ public class UITopBar : UIBarBase
         SetCalendarInteractable(true);
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
-        RefreshCurrencyValues(false);
-        staffWidget.RefreshCurrencyValue(true);
         raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
         if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
@@ -241,15 +232,6 @@ public class UITopBar : UIBarBase
 
     protected override void OnFrame()
     {
-        if (mIsDoingFinanceAnimations)
-        {
-            mIsDoingFinanceAnimations = staffWidget.IsAnimating() || researchPointsWiget.IsAnimating() || Array.Exists(financeWidgets, w => w is not null && w.IsAnimating());
-            if (!mIsDoingFinanceAnimations)
-            {
-                (var finished, mOnAnimationFinished) = (mOnAnimationFinished, null);
-                finished?.Invoke();
-            }
-        }
         var game = UIGame.Current;
         if (game.IsActive && (game.InRaceQueue || game.RaceQueueNotifies)) UpdateCountdown();
     }
@@ -343,70 +325,6 @@ public class UITopBar : UIBarBase
 
     public UINavBarFinanceWidget? GetFinanceWidget(CurrencyType currency) =>
         (uint)currency < (uint)financeWidgets.Length ? financeWidgets[(int)currency] : null;
-
-    public void RefreshCurrencyValues(bool reloadFromWallet)
-    {
-        foreach (var widget in financeWidgets) widget?.RefreshCurrencyValue(reloadFromWallet);
-        staffWidget.RefreshCurrencyValue(reloadFromWallet);
-        researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
-    }
-
-    public void CatchUp()
-    {
-        foreach (var widget in financeWidgets) widget?.CatchUp();
-        staffWidget.CatchUp();
-    }
-
-    public void RefreshCurrencyValue(CurrencyType currency, bool reloadFromWallet)
-    {
-        if (currency == CurrencyType.ResearchPoints) researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
-        else if (currency == CurrencyType.Staff) staffWidget.RefreshCurrencyValue(reloadFromWallet);
-        else GetFinanceWidget(currency)?.RefreshCurrencyValue(reloadFromWallet);
-    }
-
-    /// <summary>Counts the wallet by these amounts, once their icons have arrived or at once with a bulge.</summary>
-    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge)
-    {
-        mOnAnimationFinished = onFinished;
-        Count(CurrencyType.Money, money);
-        Count(CurrencyType.Tokens, tokens);
-        Count(CurrencyType.TournamentTokens, tournamentTokens);
-        Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
-        if (staff != 0)
-        {
-            staffWidget.AnimateWithDelta(staff, -staff, CountDelay);
-            Bulge(staffWidget.PlayBulgeAnimation);
-        }
-        if (researchPoints != 0)
-        {
-            researchPointsWiget.AnimateWithDelta(researchPoints, CountDelay);
-            Bulge(researchPointsWiget.PlayBulgeAnimation);
-        }
-
-        void Count(CurrencyType currency, int delta)
-        {
-            if (delta == 0 || GetFinanceWidget(currency) is not { Node.Active: true } widget) return;
-            widget.AnimateWithDelta(delta, CountDelay);
-            Bulge(widget.PlayBulgeAnimation);
-        }
-
-        void Bulge(Action play)
-        {
-            if (!bulge) return;
-            play();
-            mIsDoingFinanceAnimations = true;
-        }
-    }
-
-    public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge)
-    {
-        mOnAnimationFinished = onFinished;
-        if (available == 0) return;
-        staffWidget.AnimateWithDelta(available, busy, CountDelay);
-        if (!bulge) return;
-        staffWidget.PlayBulgeAnimation();
-        mIsDoingFinanceAnimations = true;
-    }
 
     // ---- Banners ----
 

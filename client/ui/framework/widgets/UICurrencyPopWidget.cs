@@ -26,14 +26,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void Setup(CurrencyType currency, int amount)
     {
         mCurrencyType = currency;
-        mNavParticleType = currency switch
-        {
-            CurrencyType.Money => UINavigationParticleEffects.ParticleType.Money,
-            CurrencyType.Tokens => UINavigationParticleEffects.ParticleType.Tokens,
-            CurrencyType.TournamentTokens => UINavigationParticleEffects.ParticleType.TournamentTokens,
-            CurrencyType.InstantResearchTokens => UINavigationParticleEffects.ParticleType.InstantResearchTokens,
-            _ => mNavParticleType,
-        };
+        mNavParticleType = UINavigationParticleEffects.IconOf(currency);
         Begin(amount);
     }
 
@@ -77,10 +70,9 @@ public sealed class UICurrencyPopWidget : UIElement
         CanvasParticles.FirstArrival.Remove(DoCountDown);
         CanvasParticles.FirstArrival.Add(DoCountDown);
         var bars = UIManager.instance.navigationBars;
-        int Of(CurrencyType currency) => mCurrencyType == currency ? mAmount : 0;
         if (target == null) bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint);
         else bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint, target);
-        bars.AnimateFinanceWidgets(Of(CurrencyType.Money), Of(CurrencyType.Tokens), Of(CurrencyType.TournamentTokens), Of(CurrencyType.InstantResearchTokens), 0, 0, null, false);
+        if (mCurrencyType < CurrencyType.Count) WalletFigure.Of(mCurrencyType).Gain(mAmount);
         UIGame.Current.PlaySound("rewardingJingle");
 
         // Nothing flies for this kind: it counts at once, or its dialog would never close.

@@ -344,12 +344,12 @@ public class UIHeadquartersStaffWidget : UIElement
         AudioManager.instance.rewardingJingle.Play();
         currencyPop.SetActive(true);
         currencyPop.SetupAsStaff(people);
-        UIManager.instance.navigationBars.AnimateStaffWidgets(people, 0, null, false);
         currencyPop.PopParticles(() =>
         {
             currencyPop.SetActive(false);
             Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
         });
+        WalletFigure.Of(CurrencyType.Staff).Gain(people);
         mStaffMultiplier = 1;
     }
 }

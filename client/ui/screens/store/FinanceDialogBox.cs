@@ -94,7 +94,7 @@ public class FinanceDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        showFinanceTopBar = goesWithPage = true;
+        (showFinanceTopBar, updateFinanceTopBar, goesWithPage) = (true, false, true);
         mBox = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
         dialog.Content.Row(heads =>
@@ -157,7 +157,8 @@ public class FinanceDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Clock.Frame % 30 == 0 && !mIsPaying && mByNow != null) ShowPrice(mByNow());
+        if (mIsPaying && !WalletFigure.IsAnyCounting) OnPaid();
+        else if (Clock.Frame % 30 == 0 && !mIsPaying && mByNow != null) ShowPrice(mByNow());
     }
 
     private void AddUp(Transaction transaction)
@@ -209,13 +210,16 @@ public class FinanceDialogBox : UIDialogBox
         if (mIsPaying) return;
         mIsPaying = true;
         continueButtonInteractable = backButtonInteractable = false;
-        UIManager.instance.dialogBoxManager.topBar.AnimateFinanceWidgets(mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, OnPaid, true);
+        WalletFigure.Of(CurrencyType.Money).Pay(-mMoneyTotal);
+        WalletFigure.Of(CurrencyType.Tokens).Pay(-mTokensTotal);
+        WalletFigure.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal);
+        WalletFigure.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal);
+        WalletFigure.Of(CurrencyType.Staff).Pay(-mStaffTotal);
+        WalletFigure.Busy.Pay(mStaffTotal);
     }
 
     private void OnPaid()
     {
-        // Another price may be asked here by now.
-        if (!mIsPaying) return;
         var (action, money) = (mConfirmAction, mMoneyTotal);
         Hide();
         action?.Invoke();
