@@ -218,15 +218,15 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private double _heldUntil, _pageHeldUntil;
+    private const float Patience = .5f;
+    private double _heldSince = -Patience;
 
-    /// <summary>The window goes on showing what it has drawn last. Scenes stand still, too: they would leave out what the panels of now hide.</summary>
-    public bool IsPictureHeld => Clock.RealTime < Math.Max(_heldUntil, _pageHeldUntil);
+    /// <summary>What stands there now isn't whole yet: the window goes on showing what it has drawn last. Scenes stand still, too: they would leave out what the panels of now hide.</summary>
+    public bool IsPictureHeld => HeldFor < Patience;
 
-    public void HoldPicture(float seconds) => _heldUntil = Clock.RealTime + seconds;
-
-    /// <summary>The same for a page that isn't complete yet; neither ends the other.</summary>
-    public void HoldPage(float seconds) => _pageHeldUntil = Clock.RealTime + seconds;
+    public double HeldFor => Clock.RealTime - _heldSince;
+    public void HoldPicture() => _heldSince = Clock.RealTime;
+    public void ShowPicture() => _heldSince = -Patience;
 
     /// <summary>
     /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.

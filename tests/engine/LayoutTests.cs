@@ -324,7 +324,7 @@ public class LayoutTests : IDisposable
         _world.Frame();
         Assert.True(_world.Update(surface.Canvas, damage));
 
-        _world.HoldPicture(1);
+        _world.HoldPicture();
         image.Color = SKColors.Red;
         _world.Frame();
         Assert.False(_world.Update(surface.Canvas, damage));

@@ -10,14 +10,6 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <summary>Mostly it is gone before there is anything to see, and the page or dialog that was asked for follows with its own sound.</summary>
     public override bool isHeard => false;
 
-    /// <summary>The dialog that has asked is closed, and another one or a new page comes with the answer: what lies below would only flash.</summary>
-    protected override void OnLateFrame()
-    {
-        if (UIManager.instance.dialogBoxManager?.closedAt == Clock.Frame) World.Current.HoldPicture(WaitingLook.Pause);
-    }
-
-    protected override void OnDeactivate() => World.Current.HoldPicture(0);
-
     public void Show() => Open();
     public void Close() => Hide();
 

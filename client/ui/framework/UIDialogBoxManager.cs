@@ -16,9 +16,6 @@ public sealed class UIDialogBoxManager : UIElement
     public bool isReady => mIsReady;
     public IReadOnlyList<UIDialogBox> openDialogs => mOpenDialogBoxes;
 
-    /// <summary>The frame in which one closed last.</summary>
-    public long closedAt { get; private set; }
-
     protected override void Layout(Ui ui)
     {
         tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
@@ -113,19 +110,12 @@ public sealed class UIDialogBoxManager : UIElement
         if (dialog.isHeard) UIGame.Current.PlaySound("screenTransition");
     }
 
-    private const float LessThanFrame = .01f;
-
     public void Hide(UIDialogBox dialog)
     {
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
-        if (dialog is not TalkingToPlayfabDialogBox)
-        {
-            closedAt = Clock.Frame;
-            // Another dialog may follow, and the page may hear of something new: in this frame it would only flash.
-            World.Current.HoldPicture(LessThanFrame);
-        }
+        if (dialog is not TalkingToPlayfabDialogBox) World.Current.HoldPicture();
         ShowWhatLiesBelow();
         UIManager.instance.OnScreenRegainingFocus();
         if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");

@@ -246,22 +246,19 @@ public sealed partial class UIManager
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
         // It is seen before its next frame, clocks and all.
         if (mCurrentScreen == next) next.OnUpdate();
-        // A page that only leads on isn't seen either: the one before it stays while the next one loads.
-        mAwaitsAnswer = (mIsChangingScreen || !IsBackendIdle) && !isScreenFadeActive;
-        // Whatever a closed dialog has led to is there.
-        World.Current.HoldPicture(0);
-        World.Current.HoldPage(!mAwaitsAnswer ? 0 : mIsChangingScreen ? usualLoading : usualAnswer);
+        World.Current.HoldPicture();
+        ShowWhatIsWhole();
     }
 
-    /// <summary>In seconds. What a page asks as it opens it mostly knows a frame later: it would show what it knew the last time, and correct itself.</summary>
-    private const float usualAnswer = .1f, usualLoading = .5f;
-    private bool mAwaitsAnswer;
-
-    private void ShowWhatIsAnswered()
+    /// <summary>
+    /// A page has come, or a dialog has closed. The picture before stays while the next page loads, while the player waits for an answer, which brings
+    /// another page or dialog, and until it is known what has just been asked: that mostly takes a frame, and behind a bad line it isn't waited for.
+    /// </summary>
+    private void ShowWhatIsWhole()
     {
-        if (!mAwaitsAnswer || mIsChangingScreen || !IsBackendIdle) return;
-        mAwaitsAnswer = false;
-        World.Current.HoldPage(0);
+        const float usualAnswer = .1f;
+        var isAwaited = mIsChangingScreen || dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] } || !IsBackendIdle && World.Current.HeldFor < usualAnswer;
+        if (!isAwaited || isScreenFadeActive) World.Current.ShowPicture();
     }
 
     private void Enter(UIScreen page)

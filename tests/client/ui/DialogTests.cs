@@ -100,6 +100,31 @@ public class DialogTests : InterfaceTest
         Assert.True(Until(() => !waiting.IsActive()));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void The_page_below_is_not_seen_between_a_question_and_the_next_one_that_its_answer_brings(bool waits)
+    {
+        var wasSeen = false;
+        Line.Break(Line.Trouble.Late, .06f);
+        Question.Show(null, "No", () =>
+        {
+            if (waits) TalkingToPlayfabDialogBox.Await();
+            PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ =>
+            {
+                if (waits) TalkingToPlayfabDialogBox.Done();
+                Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?");
+            });
+        }, "Yes", "Sell the car?", "Sell?");
+        Dialogs.OnContinueButton();
+        Assert.True(Until(() =>
+        {
+            wasSeen |= !Question.IsActive() && !Run.World.IsPictureHeld;
+            return Question.IsActive();
+        }));
+        Assert.False(wasSeen);
+    }
+
     /// <summary>An offer may end while the machine sleeps, and closes in the long frame after that.</summary>
     [Fact]
     public void What_lies_behind_a_dialog_is_seen_a_frame_later_however_long_the_last_one_took()
