@@ -143,6 +143,8 @@ internal sealed class InputState(World world)
 
     private void Handle(in Event next)
     {
+        // Nobody means what he can't see yet.
+        if (world.IsPictureHeld && next.What is not (What.Move or What.Release or What.KeyUp)) return;
         switch (next.What)
         {
             case What.Move: Move(next.At); break;
@@ -156,8 +158,7 @@ internal sealed class InputState(World world)
                 break;
             case What.KeyDown: KeyDown(next.Key); break;
             case What.KeyUp:
-                Keys.Remove(next.Key);
-                if (next.Key == Key.Escape && !_swallowEscape) Back = true;
+                if (Keys.Remove(next.Key) && next.Key == Key.Escape && !_swallowEscape) Back = !world.IsPictureHeld;
                 if (next.Key == Key.Escape) _swallowEscape = false;
                 break;
         }

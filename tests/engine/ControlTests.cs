@@ -201,6 +201,20 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
+    public void What_is_not_seen_yet_takes_no_press()
+    {
+        var clicks = 0;
+        Place<Button>(Screen(), 0, 0, 100, 100).Clicked.Add(() => clicks++);
+        _world.HoldPicture();
+        _world.Click(50, 50);
+        _world.TapKey(Key.Escape);
+        Assert.Equal((0, false), (clicks, Input.Back));
+        _world.ShowPicture();
+        _world.Click(50, 50);
+        Assert.Equal(1, clicks);
+    }
+
+    [Fact]
     public void Typing_goes_to_the_chosen_field_within_its_limits()
     {
         var field = Place<TextInput>(Screen(), 0, 0, 200, 48);
