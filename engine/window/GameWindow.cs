@@ -216,7 +216,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Canvases.AdvanceLooks(passed);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || _world.IsPictureHeld || seconds == null && IsStill())
+        if (isMinimised || _world.IsPictureHeld && FitsWindow || seconds == null && IsStill())
         {
             // Nothing to draw anew: the window keeps its picture, and the machine rests.
 #pragma warning disable RS0030 // This is what makes the frames, and the library's own pause keeps a core busy.
@@ -270,9 +270,11 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         InterfaceTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
+    private bool FitsWindow => _target?.Width == _world.Width && _target.Height == _world.Height;
+
     private SKSurface Surface()
     {
-        if (_surface != null && _target!.Width == _world.Width && _target.Height == _world.Height) return _surface;
+        if (FitsWindow) return _surface!;
         _surface?.Dispose();
         _target?.Dispose();
         const uint rgba8 = 0x8058;
