@@ -71,9 +71,9 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
         public SimVector3 Place => car.transform.position;
         public float Speed => car.speed;
-        public float GapToLeader => car.timer.gapToLeader;
-        public float GapToAhead => car.timer.gapToAhead;
-        public float GapToBehind => car.timer.gapToBehind;
+        public float? GapToLeader => car.timer.hasCrossedStartLine ? car.timer.gapToLeader : null;
+        public float? GapToAhead => car.timer.hasCrossedStartLine && Position > 1 ? car.timer.gapToAhead : null;
+        public float? GapToBehind => car.behind?.timer.hasCrossedStartLine == true ? car.timer.gapToBehind : null;
         public int LapsBehindLeader => In(car.GetLapsBehindLeader);
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();

@@ -123,12 +123,14 @@ public interface ICarView
     SimVector3 Place { get; }
     float Speed { get; }
 
-    /// <summary>Seconds, not below 0.</summary>
-    float GapToLeader { get; }
-    float GapToAhead { get; }
+    /// <summary>Seconds, not below 0; none before it has come over the line for the first time.</summary>
+    float? GapToLeader { get; }
 
-    /// <summary>0 for the last car.</summary>
-    float GapToBehind { get; }
+    /// <summary>None for the leader either.</summary>
+    float? GapToAhead { get; }
+
+    /// <summary>None for the last car either.</summary>
+    float? GapToBehind { get; }
     int LapsBehindLeader { get; }
 
     /// <summary>0 before there is one.</summary>

@@ -97,10 +97,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 Place => car.position;
         public float Speed => car.speed;
-        public float GapToLeader => Math.Abs(car.timer.gapToLeader);
-        public float GapToAhead => Math.Abs(car.timer.gapToAhead);
+        public float? GapToLeader => Data.hasCrossedStartLine ? Math.Abs(car.timer.gapToLeader) : null;
+        public float? GapToAhead => Data.hasCrossedStartLine && Position > 1 ? Math.Abs(car.timer.gapToAhead) : null;
         /// <summary>None to a car that is out: its time stands still.</summary>
-        public float GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false } } ? Math.Abs(car.timer.gapToBehind) : 0;
+        public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Math.Abs(car.timer.gapToBehind) : null;
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;

@@ -83,12 +83,13 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var lane = race.PitLane;
         var queue = WaitForCrew(race, car);
         var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
-        var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane);
+        // Until the first gaps are measured all are level.
+        var comesOut = (car.GapToLeader ?? 0) + seconds + LostOnTheWay(car, lane);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOut) continue;
-            var gap = other.GapToLeader + StillLoses(race, lane, other);
+            var gap = (other.GapToLeader ?? 0) + StillLoses(race, lane, other);
             if (gap > comesOut) continue;
             position++;
             if (gap > last) (behind, last) = (other, gap);
@@ -102,8 +103,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         // Who follows into the lane finds the crew at work; by the next lap it is free again.
         var comesLater = car.Orders?.HasPassedPits == true;
         foreach (var mate in race.Cars)
-            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true } && !(comesLater && mate.IsInPitLane) && mate.GapToLeader < car.GapToLeader)
-                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader));
+            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true } && !(comesLater && mate.IsInPitLane) && car.GapToLeader - mate.GapToLeader is > 0 and var behind)
+                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - behind);
         return 0;
     }
 

@@ -82,30 +82,21 @@ public static class RaceDisplay
     /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
     public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
 
-    /// <summary>
-    /// None for whoever hasn't been measured yet. Gaps are measured at different moments: nobody is shown nearer to the leader than the cars
-    /// before him, and who has just lost the lead is still level.
-    /// </summary>
-    public static float GapToLeader(IRaceView race, ICarView car)
+    /// <summary>Gaps are measured at different moments: nobody is shown nearer to the leader than the cars before him.</summary>
+    public static float? GapToLeader(IRaceView race, ICarView car)
     {
-        var (gap, isMeasured) = (Math.Max(car.GapToLeader, Level), car.Lap > 0);
-        foreach (var other in race.Cars)
-            // The cars come past one after the other: where those behind have a gap, he has been measured as the leader.
-            if (other.Position >= car.Position) isMeasured |= other.GapToLeader > 0;
-            else if (!other.IsOut) gap = Math.Max(gap, other.GapToLeader);
-        return isMeasured ? gap : 0;
+        var gap = car.GapToLeader;
+        foreach (var other in race.Cars) if (other.Position < car.Position && !other.IsOut && other.GapToLeader > gap) gap = other.GapToLeader;
+        return gap;
     }
-
-    /// <summary>Seconds that no figure shows.</summary>
-    private const float Level = .0001f;
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
     /// <param name="exactly">To the thousandth.</param>
-    public static string Gap(int position, float seconds, bool exactly = false)
-    {
-        if (position == 1) return Localisation.Localise(Texts.Leader);
-        return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
-    }
+    public static string Gap(int position, float? seconds, bool exactly = false) =>
+        position == 1 ? Localisation.Localise(Texts.Leader) : Gap(seconds, exactly);
+
+    /// <summary>To any other car.</summary>
+    public static string Gap(float? seconds, bool exactly = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !exactly) : "-";
 
     /// <summary>Two places behind the point, always with a sign, but for the little below nothing that rounds to it.</summary>
     public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");

@@ -164,7 +164,7 @@ public class SessionHUDStandingsEntry : UIElement
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
     /// <param name="gap">Seconds to the leader.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float? gap)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
@@ -202,7 +202,7 @@ public class SessionHUDStandingsEntry : UIElement
         highlightedBacking.TargetLine = position == race.SponsorTarget ? sponsorObjectiveImage.Color : null;
     }
 
-    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
+    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float? gap)
     {
         var races = !vehicle.IsOut && !vehicle.HasFinished;
         attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);

@@ -53,7 +53,7 @@ public class UISessionDriverWidget : UIElement
 
     private SessionHUD mHud = null!;
     private int selectedDriverID, mPosition = -1;
-    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown, mWidth, mGap;
+    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown, mWidth;
     private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, mWasPenalised, mIsNarrow;
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
@@ -214,7 +214,7 @@ public class UISessionDriverWidget : UIElement
         attackModeWidget.SetActive(false);
         radioMessages[(int)RadioMessagesManager.Category.Fuel].sign = IsElectric ? "battery" : "fuel";
         radioMessages[(int)RadioMessagesManager.Category.Condition].sign = "spanner";
-        (mWidth, mGap) = (0, 0);
+        mWidth = 0;
         OnUpdate();
     }
 
@@ -307,9 +307,7 @@ public class UISessionDriverWidget : UIElement
         goingToPit.SetActive(car.IsGoingToPit && modesContainer.ActiveSelf);
         gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
-        // Places are up to a second old: who was the first at the last gate doesn't lead yet, and has no gap there.
-        mGap = car.Position == 1 ? 0 : car.GapToAhead > 0 ? car.GapToAhead : mGap;
-        if (mGap > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(mGap, "+0.0")}";
+        if (car.GapToAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
         // Beside a long name there is only room for the lap, and the name is written smaller.
         if (driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = lap;
     }

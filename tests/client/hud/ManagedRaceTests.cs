@@ -136,7 +136,7 @@ public sealed class ManagedRaceTests
         var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.Until(() => car is { Stops: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.Frame();
-        var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max();
+        var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.Seconds, lost - 4, lost + 4);
     }
 

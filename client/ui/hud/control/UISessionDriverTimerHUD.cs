@@ -39,8 +39,8 @@ public class UISessionDriverTimerHUD : UIElement
     protected override void OnFrame()
     {
         if (_car is not { } car || RaceDisplay.Race is not { } race) return;
-        Show(car.GapToLeader, leaderDeltaTimeLabel);
-        if (race.SponsorTarget > 0) Show(car.GapToLeader - race.Standings[race.SponsorTarget - 1].GapToLeader, objectiveDeltaTimeLabel);
+        if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
+        if (race.SponsorTarget > 0 && car.GapToLeader - race.Standings[race.SponsorTarget - 1].GapToLeader is { } toTarget) Show(toTarget, objectiveDeltaTimeLabel);
         if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);
     }
 

@@ -296,8 +296,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
-        // Who comes over the line for the first time is measured a moment later.
-        var gap = RaceDisplay.Race is { Lap: > 0 } race && (car.Position == 1 || RaceDisplay.GapToLeader(race, car) > 0) ? RaceDisplay.Gap(race, car) : "";
+        var gap = car.GapToLeader == null ? "" : RaceDisplay.Gap(RaceDisplay.Race!, car);
         if (car.Position == mPosition && gap == gapLabel.Text) return;
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);

@@ -255,13 +255,13 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
-        secondTimeLabel.Text = car.GapToLeader == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToLeader, true);
+        secondTimeLabel.Text = RaceDisplay.Gap(car.GapToLeader);
     }
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = car.Position == 1 || car.GapToAhead == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToAhead);
-        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToBehind);
+        firstTimeLabel.Text = RaceDisplay.Gap(car.GapToAhead, exactly: true);
+        secondTimeLabel.Text = RaceDisplay.Gap(car.GapToBehind, exactly: true);
     }
 }
 
