@@ -16,8 +16,11 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
         && SessionStrategy.IsTimeToPit(Lap, race.LapCount, car.LapsBehindLeader);
 
+    /// <summary>Laps by which the leader, whose way decides the weather, is further on. As a way it would change with every corner.</summary>
+    private float Lead => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
+
     /// <param name="laps">After the stop.</param>
-    public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, race.Progress + (Way + laps) / Math.Max(1, race.LapCount)));
+    public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (Lap + Lead + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>What the treads lose on so many laps after it.</summary>
     public TreadCosts TreadsAfter(int laps)

@@ -1,6 +1,6 @@
 /// <summary>
 /// What the team thinks of its cars' tyres. Buttons, displays and voices all ask here, most of them in every frame; it thinks anew when the
-/// car has come some way, or drives otherwise.
+/// car has come some way, or drives otherwise, and changes its mind only for what makes a difference.
 /// </summary>
 public sealed class PitWall(IRaceView race)
 {
@@ -15,7 +15,9 @@ public sealed class PitWall(IRaceView race)
     {
         var now = new Moment(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits, PitForecast.WaitForCrew(race, car) > 0);
         ref var thought = ref _thoughts[car.CarOfTeam];
-        if (thought.Moment != now) thought = (now, PitAdvice.For(race, car));
+        if (thought.Moment == now) return thought.Advice;
+        var advice = PitAdvice.For(race, car);
+        thought = (now, thought.Moment.Car == car && thought.Advice.IsAsGoodAs(advice) ? thought.Advice : advice);
         return thought.Advice;
     }
 }
@@ -34,6 +36,12 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public bool IsDue => Wins > TyrePlan.WorthAStop;
 
     public bool CanWait => Wins < -Noticed;
+
+    /// <summary>Seconds. Way, wear and gaps are told at different moments: where two ways are equally good, now one seems better and now the other.</summary>
+    private const float Sway = .5f;
+
+    /// <summary>No reason to say anything else than before.</summary>
+    public bool IsAsGoodAs(PitAdvice news) => Chance == news.Chance && MathF.Abs(Wins - news.Wins) < Sway && news.AfterStop.LossOf(Tyres) < Sway;
 
     /// <summary>For whoever stops at the next chance.</summary>
     public Compound Tyres => AfterStop.First;

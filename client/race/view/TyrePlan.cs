@@ -76,6 +76,9 @@ public sealed class TyrePlan
     /// <summary>For how many laps it stays on.</summary>
     public int FirstLaps => _stints[0, _best[0]].Laps;
 
+    /// <summary>What the treads lose on its first lap.</summary>
+    public TreadCosts FirstWater => _water[0];
+
     public Compound FirstFrom(int lap) => _offer[_best[lap]];
 
     public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;

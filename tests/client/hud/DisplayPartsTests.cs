@@ -120,6 +120,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         console.driverActions.pitStrategyButton.Click();
         Run.World.Frames(5);
         var card = console.pitWidget.tyreWidget.tyreWidgets[0];
+        console.pitWidget.tyreWidget.Enabled = false;   // It would take back what isn't so.
         foreach (var language in Localisation.supportedLanguages)
             foreach (var verdict in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
             {

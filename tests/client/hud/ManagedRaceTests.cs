@@ -421,4 +421,28 @@ public sealed class ManagedRaceTests
         }
         Assert.True(errors.Count > 240 && errors.Average() < 2.2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
     }
+
+    [Fact]
+    public void The_pit_wall_takes_nothing_back_within_half_a_lap()
+    {
+        var takenBack = new List<string>();
+        for (var seed = 1; seed <= 6; seed++)
+        {
+            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)) { WeatherCurve = seed }, new VLTShared.FieldOfTeams(), seed);
+            var view = new SimulatedRaceView(race);
+            var words = new List<(float Way, (bool, VLTShared.TyreSet.Compound?) Word)>();
+            race.RunToEnd(() =>
+            {
+                using var _ = race.Context.Enter();
+                var car = view.Cars[0];
+                if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextStop(view, car).IsOpen) return;
+                var (way, advice) = (car.Lap + car.LapProgress, view.PitWall.Advise(car));
+                var word = (advice.IsDue, advice.CanWait ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
+                if (words is [.., var last] && last.Word == word) return;
+                if (words is [.., var before, _] && before.Word == word && way < before.Way + .5f) takenBack.Add($"seed {seed}, lap {way:0.00}: {word} wins {advice.Wins:0.0}");
+                words.Add((way, word));
+            });
+        }
+        Assert.True(takenBack.Count < 2, string.Join('\n', takenBack));
+    }
 }

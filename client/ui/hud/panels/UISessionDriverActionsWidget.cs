@@ -3,9 +3,6 @@ public class UISessionDriverActionsWidget : UIElement
 {
     private const float lessonTyres = .2f;
 
-    /// <summary>Seconds. Where it makes little difference the answer changes from corner to corner.</summary>
-    private const float CalmsDownAfter = 2;
-
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
@@ -14,8 +11,6 @@ public class UISessionDriverActionsWidget : UIElement
     private Icon mPitSign = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
-    private bool? mUrgent;
-    private float mCalmFor;
 
     protected override void Layout(Ui ui)
     {
@@ -58,9 +53,7 @@ public class UISessionDriverActionsWidget : UIElement
         var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Its button says so all the way to the pits. Past them there is a whole lap left to think.
-        var due = !locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue;
-        mCalmFor = due ? 0 : mCalmFor + Clock.Delta;
-        if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane || car.Orders?.HasPassedPits == true) ShowUrgency(due);
+        ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one. Whoever starts on those for another weather needs one at once.</summary>
@@ -69,8 +62,7 @@ public class UISessionDriverActionsWidget : UIElement
 
     private void ShowUrgency(bool urgent)
     {
-        if (urgent == mUrgent) return;
-        mUrgent = urgent;
+        if (urgent == (mPitFace.Kind == ButtonKind.Main)) return;
         mPitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
         var ink = urgent ? Theme.OnAmber : Theme.Bone;
         mPitFace.Writes(strategyButtonLabel, ink);

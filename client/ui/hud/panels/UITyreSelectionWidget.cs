@@ -6,11 +6,6 @@ public class UITyreSelectionWidget : UIPitOption
     public UITyreEntry[] tyreWidgets = [];
     private bool mCheckForTyeChanges, mHasChosen;
     private ICarView? mCar;
-    private Compound? mRecommended;
-
-    /// <summary>In seconds. Where two ways are equally good the pit wall may change its mind with every corner.</summary>
-    private const float Settles = .5f;
-    private float mDoubt;
 
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
@@ -50,33 +45,24 @@ public class UITyreSelectionWidget : UIPitOption
             if (i < own.TyreOffer.Count) tyreWidgets[i].Setup(own.TyreOffer[i], car);
         }
         currentTyre.SetupFitted(car);
-        var (recommended, called) = AskPitWall(race, car);
-        Judge(race, car, recommended);
-        Choose(called);
+        Choose(AskPitWall(race, car));
     }
 
     /// <summary>
-    /// What it would fit, if anything, and the same where it calls for a stop: that one is chosen, so that one press more orders it. The lesson
-    /// about stops is about stopping.
+    /// Marks what it would fit, if anything. It looks at the whole race: no tread that it wants is called wrong. Of the others the lap behind the
+    /// stop decides; what is no worse there is left to whoever thinks otherwise.
     /// </summary>
-    private static (Compound? Recommended, Compound? Called) AskPitWall(IRaceView race, ICarView car)
+    /// <returns>The same where it calls for a stop: that one is chosen, so that one press more orders it. The lesson about stops is about stopping.</returns>
+    private Compound? AskPitWall(IRaceView race, ICarView car)
     {
         var advice = race.PitWall.Advise(car);
-        return (advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres, advice.IsDue || RaceDisplay.IsTutorial ? advice.Tyres : null);
-    }
-
-    /// <summary>
-    /// The pit wall looks at the whole race: no tread that it wants is called wrong. Of the others the lap behind the stop decides; what is no
-    /// worse there is left to whoever thinks otherwise.
-    /// </summary>
-    private void Judge(IRaceView race, ICarView car, Compound? recommended)
-    {
-        mRecommended = recommended;
-        var (water, wanted) = (new NextStop(race, car).TreadsAfter(1), TyreSet.GetTread(recommended ?? car.Tyres));
+        Compound? recommended = advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
+        var wanted = TyreSet.GetTread(recommended ?? car.Tyres);
         foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == recommended, Suits(entry.compound));
         currentTyre.Judge(recommended == null, Suits(car.Tyres));
+        return advice.IsDue || RaceDisplay.IsTutorial ? advice.Tyres : null;
 
-        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || water.Suits(tread));
+        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || advice.AfterStop.FirstWater.Suits(tread));
     }
 
     private void Choose(Compound? set)
@@ -89,12 +75,8 @@ public class UITyreSelectionWidget : UIPitOption
     protected override void OnFrame()
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
-        var (recommended, called) = AskPitWall(race, car);
-        mDoubt = recommended == mRecommended ? 0 : mDoubt + RaceDisplay.Passed;
-        var isNew = mDoubt > Settles;
-        if (isNew) Judge(race, car, recommended);
-        // Where it makes little difference the call comes and goes: the set stays chosen meanwhile.
-        if (mHasChosen || !isNew && (called == null || chosen != null)) return;
+        var called = AskPitWall(race, car);
+        if (mHasChosen || called == chosen) return;
         Choose(called);
         Changed();
     }
