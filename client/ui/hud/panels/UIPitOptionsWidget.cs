@@ -8,8 +8,8 @@ public abstract class UIPitOption : UIElement
 /// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
 public class UIPitOptionsWidget : UIElement
 {
-    /// <summary>Shares of a lap: some two seconds, and most of one.</summary>
-    private const float LastMoment = .03f, Glimpse = .01f;
+    /// <summary>Share of a lap: some two seconds.</summary>
+    private const float LastMoment = .04f;
 
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
@@ -21,7 +21,6 @@ public class UIPitOptionsWidget : UIElement
     private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
     private float mNextForecast;
-    private bool mIsLastMoment;
 
     public bool IsOpen => Node.ActiveSelf;
 
@@ -129,17 +128,11 @@ public class UIPitOptionsWidget : UIElement
         }
     }
 
-    /// <summary>What the chosen work costs and where the car would come out, while the call can still be judged.</summary>
+    /// <summary>What the chosen work costs and where the car would come out, while the call can still be judged. Faster figures nobody reads.</summary>
     private void UpdateForecast()
     {
-        if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
-        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. Before the last one there is no other chance.
-        // What is written now would be gone at once when that comes right after it.
-        var isDue = (mNextForecast -= Clock.RealDelta) <= 0;
-        var from = own.LastPitCall - LastMoment - (isDue || mIsLastMoment ? Glimpse : 0);
-        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 1 && car.LapProgress > from;
-        if (!isDue && isLastMoment == mIsLastMoment) return;
-        (mNextForecast, mIsLastMoment) = (.5f, isLastMoment);
+        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        mNextForecast = .5f;
         forecastLabel.Text = SayForecast(race, car, own);
     }
 
@@ -148,7 +141,9 @@ public class UIPitOptionsWidget : UIElement
         var (advice, hasWork) = (race.PitWall.Advise(car), confirmPitButton.Interactable);
         if (!hasWork && advice.CanWait) return advice.SayWait();
         var forecast = PitForecast.Of(race, car, hasWork ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
-        var words = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : mIsLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
+        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. Before the last one there is no other chance.
+        var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > own.LastPitCall - LastMoment;
+        var words = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
         // Who looks at the track only sees no reason for what is recommended.
         return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
