@@ -7,7 +7,6 @@ public class UITextCountdown : Component
     public DateTime targetTime;
     public TextUpdateRate updateRate;
     public bool isFinished;
-    private double mTimer;
     private int mLastSecond = -1;
 
     public void Set(DateTime target, TextUpdateRate rate)
@@ -20,9 +19,8 @@ public class UITextCountdown : Component
     {
         var left = targetTime - Services.Current.Clock.UtcNow;
         // In the last hour it tells seconds, which have to pass.
-        if (updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? Clock.Time <= mTimer : !left.IsNewSecond(ref mLastSecond)) return;
+        if (!(updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? TimeSpan.FromMinutes((int)left.TotalMinutes) : left).IsNewSecond(ref mLastSecond)) return;
         Write();
-        mTimer = Clock.Time + 60;
         if (left <= TimeSpan.Zero) isFinished = true;
     }
 
