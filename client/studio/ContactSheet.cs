@@ -18,13 +18,13 @@ public static class ContactSheet
         foreach (var name in Names)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name)]));
+            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name), .. Truths.Misnamed().Append(Legibility.FindOverlap(Root)).OfType<string>().Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
     }
 
-    private static Node Root => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+    public static Node Root => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
 
     public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" hardly stands out from its ground");
 

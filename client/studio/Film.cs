@@ -105,7 +105,13 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     public string? Step(string step)
     {
         var (game, deed) = ReadGame(step);
-        return Company.In(game, () => Try(deed)) ?? Look();
+        return Company.In(game, () =>
+        {
+            var failure = Try(deed);
+            // Whoever only presses on reads nothing on his way.
+            if (deed is "alone" or "read" or "home" || deed.StartsWith("home or ", StringComparison.Ordinal)) Watching?.Won.Clear();
+            return failure;
+        }) ?? Look();
     }
 
     /// <summary>What one player does, the others see, too.</summary>

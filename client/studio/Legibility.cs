@@ -52,6 +52,30 @@ public sealed class Legibility
         return Measure(labels).Zip(labels).Where(measured => measured.First < LeastContrast).Select(measured => measured.Second.VisibleText);
     }
 
+    /// <returns>Two texts of which one lies over the other, or nothing. The same words may stand there twice, in two colours.</returns>
+    public static string? FindOverlap(Node root)
+    {
+        // What explains a page lies before it.
+        var front = root.Below<FullScreenTooltip>(alsoInactive: false).FirstOrDefault()?.Node ?? root;
+        var texts = front.Below<Label>(alsoInactive: false).Where(label => label.VisibleText.Length > 0 && IsMeant(label)).Select(label => (label, Place: LettersOf(label), Layer: label.Node.GetAbove<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
+        for (var i = 0; i < texts.Count; i++)
+            for (var j = i + 1; j < texts.Count; j++)
+                // What opens before a page has a layer and a ground of its own.
+                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {Sight.PathOf(texts[i].label.Node)} and {Sight.PathOf(texts[j].label.Node)}";
+        return null;
+    }
+
+    /// <summary>Without the room around them.</summary>
+    private static SKRectI LettersOf(Label label)
+    {
+        var (rect, room) = (label.Node.Rect, PlaceOf(label.Node));
+        var scale = room.Width / Math.Max(1, rect.Width);
+        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.WidthIn(rect.Width))), (int)(scale * (label.PreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
+        var x = label.Horizontal switch { Align.Centre => room.MidX - width / 2, Align.End => room.Right - width, _ => room.Left };
+        var y = label.Vertical switch { Align.Centre => room.MidY - height / 2, Align.End => room.Bottom - height, _ => room.Top };
+        return SKRectI.Intersect(new(x, y, x + width, y + height), PlaceOf(label));
+    }
+
     /// <summary>Closed things may be faint, and so may what comes or goes, or only keeps words apart.</summary>
     private static bool IsMeant(Label label)
     {

@@ -41,6 +41,8 @@ public static partial class Truths
         yield return ("Looks", user.playerSelectedCosmetics, Published("CosmeticSelection"));
         yield return ("Own engine", user.customEngine, Published("CustomEngine"));
         yield return ("Engine upgrade", user.engineUpgradeInProgress, Published("EngineUpgrade"));
+        // The next one begins in the backend with what is done for it first.
+        if (game.seasonPassManager.playerData is { } pass && Published("SeasonPassData") is { } reached && (int?)reached["seasonPassID"] == pass.seasonPassID) yield return ("Season pass", pass, reached);
 
         // Which of its modes are open the game keeps beside.
         static object Levels(EngineCardState engine) => new { engine.TSLevel, engine.RelLevel, engine.FELevel, engine.UpTraitIdxs };

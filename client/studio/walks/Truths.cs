@@ -1,4 +1,3 @@
-using System.Text;
 using System.Text.Json;
 using Backend;
 using Career;
@@ -23,13 +22,17 @@ public static partial class Truths
         new(Momentary, watch => watch.Momentary),
         new("Every text has room", static _ => Sight.CutOff),
         new("Every text stands out from its ground", Illegible),
+        new("No text lies over another one", static _ => IsBetweenRaces ? Legibility.FindOverlap(ContactSheet.Root) : null),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("A press leads to what it stands beside", Misled),
         new("What is paid was on the page", Unpriced),
+        new("What comes in is told", Untold),
         new("A press pays once", Twice),
         new("What is sent again is paid once", Resent),
         new("The game has what the backend has", Differing),
         new("The bars show what the wallet holds", Miscounted),
+        new("What stands beside a name belongs to it", static _ => IsBetweenRaces ? Misnamed().FirstOrDefault() : null),
+        new("A clock runs to something that happens then", Mistimed),
         new("Everybody sees his room as it is", AtHome(Misseen)),
         new("Whoever stands in a room is in it", AtHome(Uninvited)),
         new("No room counts on him who has left it", Expected),
@@ -91,7 +94,7 @@ public static partial class Truths
     }
 
     private static string? Resent(Watch watch) =>
-        watch.Paid.CountBy(paid => (paid.Call, paid.Currency)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
+        watch.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>Of what a call is about, that which the player doesn't know.</summary>
     public static IEnumerable<string> Unseen(Watch watch, object request)
@@ -134,12 +137,6 @@ public static partial class Truths
     private static T? Kept<T>(Func<ServerCall, T> read) =>
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? Line.Server.Change(player, read) : default;
 
-    public static Dictionary<CurrencyType, int> Purse() =>
-        Kept(call => Enumerable.Range(0, (int)CurrencyType.Count).ToDictionary(type => (CurrencyType)type, type => call.Player[(CurrencyType)type])) ?? [];
-
-    private static string? Unpriced(Watch watch) =>
-        watch.Paid.Select(paid => Written(paid.Currency, paid.Amount)).FirstOrDefault(price => !watch.HasSeen(price));
-
     /// <summary>The same wish, though not the same call: one that is only sent again costs nothing.</summary>
     private static string? Twice(Watch watch) => watch.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
     {
@@ -147,11 +144,4 @@ public static partial class Truths
         PurchaseItemRequest bought => bought with { CallId = null },
         _ => call,
     }).Where(wish => wish.Value > watch.Steps).Select(wish => $"{wish.Key}").FirstOrDefault();
-
-    private static string Written(CurrencyType currency, int amount)
-    {
-        var text = new StringBuilder();
-        GameUtility.AppendNumber(text, amount, currency == CurrencyType.Money ? GameUtility.NumberMode.Money : GameUtility.NumberMode.Abbreviation);
-        return text.ToString();
-    }
 }

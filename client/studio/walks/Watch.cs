@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Career;
 
 /// <summary>
@@ -21,7 +22,7 @@ public sealed class Watch
     private readonly HashSet<object> _asked = [];
     private readonly Moments _moments;
     private RaceMotion? _motion;
-    private Dictionary<CurrencyType, int> _purse = [];
+    private Dictionary<string, int> _purse = [];
 
     public Watch(World world, Company company)
     {
@@ -48,7 +49,13 @@ public sealed class Watch
     public List<string> Unseen { get; } = [];
 
     /// <summary>What the backend has taken for it, call by call.</summary>
-    public List<(object Call, CurrencyType Currency, int Amount)> Paid { get; } = [];
+    public List<(object Call, string Sign, int Amount)> Paid { get; } = [];
+
+    /// <summary>What has come in and nobody has told him yet.</summary>
+    public List<(object Call, string Sign, int Amount)> Won { get; } = [];
+
+    /// <summary>Whether a time that stands there runs.</summary>
+    public Dictionary<Label, bool> Clocks { get; } = [];
 
     public List<string> Errors { get; } = [];
 
@@ -111,6 +118,9 @@ public sealed class Watch
     /// <summary>Whether it stood on one of the last pages.</summary>
     public bool HasSeen(string text) => _seen.Any(page => IsOn(page, text));
 
+    /// <summary>The same of a text with its signs.</summary>
+    public bool HasSeen(Regex text) => _seen.Any(page => page.Any(text.IsMatch));
+
     /// <summary>Whether it stood where he pressed last.</summary>
     public bool Saw(string text) => IsOn(_seen.Last(), text);
 
@@ -144,7 +154,11 @@ public sealed class Watch
     }
 
     /// <summary>What has happened since the last step was no player's deed.</summary>
-    public void Forgive() => Remember();
+    public void Forgive()
+    {
+        Remember();
+        Won.Clear();
+    }
 
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
@@ -164,11 +178,13 @@ public sealed class Watch
 
     private void SeePage()
     {
-        _seen.Enqueue([.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).Select(label => label.VisibleText)]);
+        _seen.Enqueue(Read());
         Page = UIManager.instance.currentScreen;
         Dialogs.Clear();
         Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
     }
+
+    private HashSet<string> Read() => [.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
 
     private void Remember()
     {
@@ -177,6 +193,7 @@ public sealed class Watch
         while (Dialogs.Count == 0 && _seen.Count > Remembered) _seen.Dequeue();
         Unseen.Clear();
         Paid.Clear();
+        Clocks.Clear();
         Steps = 0;
         Errors.Clear();
         OddMoves.Clear();
@@ -190,8 +207,8 @@ public sealed class Watch
     private void Book(object call)
     {
         var purse = Truths.Purse();
-        foreach (var (currency, left) in purse)
-            if (!BeginsAgain(call) && _purse.GetValueOrDefault(currency) - left is > 0 and var amount) Paid.Add((call, currency, amount));
+        foreach (var (sign, left) in purse)
+            if (!BeginsAgain(call) && _purse.TryGetValue(sign, out var before) && before != left) (before > left ? Paid : Won).Add((call, sign, Math.Abs(before - left)));
         _purse = purse;
     }
 

@@ -1,0 +1,163 @@
+using System.Text.RegularExpressions;
+using Career;
+
+/// <summary>Whatever a page says of somebody or something is so, wherever it stands.</summary>
+public static partial class Truths
+{
+    private const int MostSkill = 100;
+
+    /// <summary>What the player has of each currency and material, by its sign.</summary>
+    public static Dictionary<string, int> Purse() => Kept(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
+        .Concat(DevelopmentItem.DevIcon.Select((sign, kind) => (sign, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
+
+    private static string? Unpriced(Watch watch) =>
+        watch.Paid.Where(paid => !watch.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
+
+    /// <summary>It may still be told on the way home, or in one of the dialogs there.</summary>
+    private static string? Untold(Watch watch)
+    {
+        watch.Won.RemoveAll(won => Amount(won.Sign, won.Amount, isWon: true) is var text && (watch.HasSeen(text) || Sight.Labels.Any(label => text.IsMatch(label.Text))));
+        return IsBetweenRaces && Dialogs.Count == 0 && watch.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
+    }
+
+    /// <summary>Behind its sign, and what is won also behind a plus; "5" is no part of "50".</summary>
+    private static Regex Amount(string sign, int amount, bool isWon = false)
+    {
+        string[] written = sign == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];
+        return new($@"({Regex.Escape(sign)}((?!<sprite).)*(?<![\d,.]){(isWon ? @"|\+" : "")})({string.Join('|', written.Select(Regex.Escape))})(?![\d,.]*\d|[KMB])", RegexOptions.Singleline);
+    }
+
+    /// <returns>What stands beside a name, and belongs to another one.</returns>
+    public static IEnumerable<string> Misnamed()
+    {
+        // A race tells of its own drivers.
+        if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
+        foreach (var (place, circuits) in Named(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
+        {
+            foreach (var sign in In<CircuitSign>(place))
+                if (sign.Outline != null && !circuits.Any(circuit => CircuitLooks.OutlineOf(circuit) == sign.Outline)) yield return Tell(sign.Node, "its line");
+            foreach (var flag in In<FlagSign>(place))
+                if (flag.Country.Length > 0 && !circuits.Any(circuit => Countries.ByIndex(circuit.Country) == flag.Country)) yield return Tell(flag.Node, flag.Country);
+
+            string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another circuit{Walks.Example}{what} beside {Localisation.Localise(circuits.First().Name)}";
+        }
+        // What a tier opens is shown as it comes, whatever it has learnt since.
+        if (Open<UnlocksDialogBox>() != null) yield break;
+        // A rival may have the same driver, who has learnt something else there.
+        var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
+            .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
+        foreach (var (place, people) in Named(Game.instance.titleDataManager.career.Cards.Drivers, driver => driver.LastName))
+        {
+            var (faces, drivers) = (people.Select(driver => DriverFace.Of(driver)).ToList(), cards[people.First().LastName]);
+            foreach (var (node, look) in Faces(place))
+                if (look.Head > 0 && !faces.Exists(face => Bare(face.Portrait) == Bare(look))) yield return Tell(node, "a face");
+            foreach (var flag in In<FlagSign>(place))
+                if (flag.Country.Length > 0 && !faces.Exists(face => face.Country == flag.Country)) yield return Tell(flag.Node, flag.Country);
+            if (!drivers.Any()) continue;
+            // A card's large number is its rating.
+            foreach (var label in In<Label>(place))
+                if (label.Style.Size >= Cut.NameL.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shown) && shown is > 9 and <= MostSkill && !drivers.Any(driver => shown == driver.GetOverallStat() || shown == driver.GetOwnOverall()))
+                    yield return Tell(label.Node, label.Text);
+            foreach (var label in In<UILocaliseLabel>(place))
+                if (Said(label) is { } count && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount)))) yield return Tell(label.Node, label.text);
+
+            string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another driver{Walks.Example}{what} beside {faces[0].Last}";
+        }
+
+        // Parts and traits have levels of their own.
+        static int? Said(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.GetAbove<UITrait>() == null && label.Node.GetAbove<UIPartLevelColour>() == null
+            ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
+        static IEnumerable<(Node, PortraitLook)> Faces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
+            .Concat(In<HeadPicture>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonLook>(place).Select(one => (one.Node, one.Look)));
+        // Everybody wears his team's colours.
+        static PortraitLook Bare(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, Sponsors = false, Staff = false, Headset = false, BodyDetail = 0 };
+    }
+
+    /// <summary>Each of them that the page names, with all in its part of the page that stands beside no other one.</summary>
+    private static IEnumerable<(Node Place, IEnumerable<T> Meant)> Named<T>(IEnumerable<T> all, Func<T, string> name)
+    {
+        var known = all.ToLookup(name, StringComparer.OrdinalIgnoreCase);
+        var (labels, names) = (Sight.Labels.Where(label => known.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
+        foreach (var label in labels)
+            for (var node = label.Node; node != null; node = node.Parent)
+                names[node] = !names.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
+        return labels.Select(label =>
+        {
+            var place = label.Node;
+            while (place.Get<Control>() == null && place.Parent is { Name: not "Page" } parent && names[parent] != null) place = parent;
+            return (place, known[label.VisibleText]);
+        }).DistinctBy(found => found.place);
+    }
+
+    /// <summary>A card that can be pressed speaks for itself.</summary>
+    private static IEnumerable<T> In<T>(Node place) where T : Component =>
+        place.Below<T>(alsoInactive: false).Where(one => one.Node.GetAbove<Control>() is not { } card || card.Node == place || !card.Node.IsBelow(place));
+
+    /// <summary>"1d 4h", "12m 30s" or "9s", whatever the language.</summary>
+    [GeneratedRegex(@"(?<![\d.,:+-])(?:(?<d>\d+)[^\s\d] (?<h>\d+)[hч]|(?<h>\d+)[hч] (?<m>\d+)[mм]|(?<m>\d+)[mм] (?<s>\d+)[sс]|(?<s>\d+)[sс])$")]
+    private static partial Regex Countdown();
+
+    [GeneratedRegex(@"\b1[7-9]\d{11}\b")]
+    private static partial Regex Moment();
+
+    private static string? Mistimed(Watch watch)
+    {
+        if (!IsBetweenRaces) return null;
+        var clocks = Sight.Labels.Select(label => (label, Read: Countdown().Match(label.VisibleText))).Where(clock => clock.Read.Success).ToList();
+        if (clocks.Count == 0) return null;
+        var (now, ends) = (Services.Current.Clock.UtcNow, Ends().ToList());
+        return clocks.Where(clock => !ends.Exists(end => IsLeft(clock.Read, end - now))).Select(clock => (clock.label, Says: $"{Sight.PathOf(clock.label.Node)}{Walks.Example}{clock.label.VisibleText} at {now:ddd HH:mm:ss}"))
+            .FirstOrDefault(clock => Runs(watch, clock.label)).Says;
+    }
+
+    /// <summary>What only tells how long some work would take stands still.</summary>
+    private static bool Runs(Watch watch, Label label)
+    {
+        if (watch.Clocks.TryGetValue(label, out var runs)) return runs;
+        var (before, unit) = (label.Text, UnitOf(Countdown().Match(label.VisibleText)));
+        Services.Current.Clock.Move(unit);
+        World.Current.Frames(35);
+        return watch.Clocks[label] = label.Text != before;
+    }
+
+    /// <summary>The smallest that it tells.</summary>
+    private static TimeSpan UnitOf(Match clock) => clock.Groups["s"].Success ? TimeSpan.FromSeconds(1) : clock.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
+
+    /// <summary>It may just be written anew.</summary>
+    private static bool IsLeft(Match clock, TimeSpan left)
+    {
+        var (shown, late) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
+        return left >= shown - late && left <= shown + UnitOf(clock) + late;
+
+        int Number(string unit) => clock.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
+    }
+
+    /// <summary>All that comes to its end or begins: what the player's record says, and what turns for everybody.</summary>
+    private static IEnumerable<DateTime> Ends()
+    {
+        var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, Line.Server);
+        var record = Kept(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : "")))) ?? "";
+        foreach (Match moment in Moment().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(moment.ValueSpan));
+        var (day, week, boards, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.BoardWeek(now), TournamentClock.At(now).ID);
+        yield return Calendar.DayStart(day + 1);
+        yield return Calendar.WeekStart(week + 1);
+        yield return Calendar.BoardStart(boards + 1);
+        yield return Calendar.BoardCounted(boards - 1);
+        for (var race = 0; race < TournamentClock.RaceDays; race++) yield return TournamentClock.RaceDay(tournament, race);
+        yield return TournamentClock.Start(tournament + 1);
+        var shop = Backend.TitleData.TournamentStores(now);
+        yield return Calendar.DayStart(day + shop.longStoreLength - shop.longStoreDayIndex);
+        var held = server.TitleData.Event(now).data;
+        yield return Calendar.FromMilliseconds(held.startDateUTCMS);
+        yield return Calendar.FromMilliseconds(held.startDateUTCMS).AddDays(held.durationDays);
+        yield return game.seasonPassManager.GetSeasonPassEndTime();
+        foreach (var ban in new[] { GmaManager.BanType.Public, GmaManager.BanType.T7 })
+        {
+            yield return now + game.gmaManager.GetVoteOpenCountdown(ban);
+            yield return now + game.gmaManager.GetVoteCloseCountdown(ban);
+            yield return now + game.gmaManager.GetVoteTickCountdown(ban);
+        }
+        foreach (var mode in Enum.GetValues<GameModes>()) yield return now + game.raceQueueManager.GetTimeTo(mode);
+        yield return now + game.raceQueueManager.GetTimeToOpenRace();
+    }
+}
