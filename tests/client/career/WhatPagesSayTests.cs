@@ -349,4 +349,42 @@ public class WhatPagesSayTests : InterfaceTest
             Assert.All(shown, stint => Assert.True(stint.laps.Node.Rect.Width > 0 && !stint.laps.Truncated));
         }
     }
+
+    [Fact]
+    public void The_first_prize_is_what_the_winner_gets() =>
+        Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
+            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipLooks.FirstPrize(championship)));
+
+    [Fact]
+    public void Pages_after_a_race_tell_its_place_and_what_the_next_level_takes()
+    {
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleFinish.Tournament}");
+        Seconds(3);
+        var last = Manager.currentScreen!.Node.Below<UIDayResult>(alsoInactive: false).Last(race => race.positionLabel.Text.Length > 0);
+        Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
+
+        Array.Clear(Game.instance.userDataManager.GetDevelopmentItems()!);
+        Run.Open($"{UIScreenType.PostRaceMaterialsScreen}");
+        var needs = Manager.currentScreen!.Node.Below<UIMaterialNeed>(alsoInactive: false).Where(need => need.needed.Node.Active && need.needed.Text.Length > 0).ToList();
+        Assert.NotEmpty(needs);
+        Assert.All(needs, need => Assert.Equal(need.progress.Value, Figure(need.held) / (float)Figure(need.needed), .01f));
+    }
+
+    [Fact]
+    public void A_worn_part_tells_how_good_it_can_be_and_a_short_factory_who_has_how_many_people()
+    {
+        var (team, part) = (Game.instance.player.team, Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!);
+        part.performance = part.maxPerformance - 7;
+        Dialogs.GetDialog<PartDecayDialogBox>()!.Show(part, 0, static () => { });
+        Assert.Equal(part.maxPerformance, Figure(Dialogs.GetDialog<PartDecayDialogBox>()!.maxPerformance));
+
+        var staff = Dialogs.GetDialog<StaffWarningDialogBox>()!;
+        staff.Show(Game.instance.inventoryManager.Drivers.First(driver => team.GetCar(driver) == null), 30, 5, 10, 20, static () => { });
+        Assert.Contains("10", Words(staff.driver1));
+        Assert.Contains("20", Words(staff.driver2));
+
+        static string Words(Engine.Component row) => string.Join(' ', row.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText));
+    }
+
+    private static int Figure(Engine.Label label) => int.Parse(string.Concat(label.VisibleText.Where(char.IsAsciiDigit)));
 }
