@@ -59,6 +59,50 @@ public class PerformanceTests
     private static float TimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
         car.performance.GetImpact(impact)!.timeCost;
 
+    /// <summary>The same team twice, once with a better figure on one of its cars.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void What_a_car_is_good_at_helps_it_and_not_the_other_one(int side)
+    {
+        Helps(stats => stats.PERF01 = 1, car => car.performance.GetRacingPerformance().topSpeed);
+        Helps(stats => stats.PIT = 2, car => -car.setup.ExpectTime(true, false));
+        Helps(stats => stats.REL = 100, car => car.performance.carCondition.carConditionNormalized);
+        Helps(stats => stats.FE = 100, car => -car.performance.fuel.GetFuelBurnRate());
+        Helps(stats => stats.FE = 100, car => -car.performance.fuel.GetFuelBurnRate(EngineMode.Medium));
+
+        void Helps(Action<TeamRaceStats.CarRaceStats> better, Func<RacingVehicle, float> figure)
+        {
+            var (before, after) = (Figures(_ => { }), Figures(better));
+            // The field as a whole may gain a little.
+            Assert.True(after[side] - after[1 - side] > before[side] - before[1 - side] + 0.01f);
+
+            float[] Figures(Action<TeamRaceStats.CarRaceStats> change)
+            {
+                using var race = new TestRace(traits: "[]", edit: (team, stats) =>
+                {
+                    (stats.Car1Stats.PERF01, stats.Car1Stats.PIT, stats.Car1Stats.REL, stats.Car1Stats.FE) = (0.5f, 4, 60, 40);
+                    (stats.Car2Stats.PERF01, stats.Car2Stats.PIT, stats.Car2Stats.REL, stats.Car2Stats.FE) = (0.5f, 4, 60, 40);
+                    if (team == 0) change(side == 0 ? stats.Car1Stats : stats.Car2Stats);
+                });
+                return [figure(race.Car(0)), figure(race.Car(1))];
+            }
+        }
+    }
+
+    [Fact]
+    public void Whoever_attacks_drives_faster_than_he_does_alone()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 5 });
+        List<float> alone = [], attacking = [];
+        race.Race.RunToEnd(() =>
+        {
+            foreach (var car in race.Cars)
+                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? attacking : alone).Add(TimeCost(car, SessionPerformance.Impacts.DriverPerformance));
+        });
+        Assert.True(attacking.Average() < alone.Average() - 1);
+    }
+
     [Fact]
     public void A_car_that_would_run_dry_is_held_in_its_most_economical_mode()
     {

@@ -59,6 +59,11 @@ public class RaceTraitTests
     [InlineData("\"POWER_MODE\": true", "\"ERS_HARVEST\": 33", "charge")]
     [InlineData("\"NO_TYRE_WEAR\": true", "", "tyres")]
     [InlineData("", "\"TYRE_PERF\": 50", "grip")]
+    [InlineData("", "\"TYRE_WEAR\": 10", "tyres")]
+    [InlineData("", "\"FUEL_BURN_RATE\": 5", "fuel")]
+    [InlineData("", "\"PIT_PCT\": 8", "crew")]
+    [InlineData("", "\"PIT_REPAIR_PCT\": 25", "crew")]
+    [InlineData("", "\"PASSIVE_PIT_REPAIR\": 10", "care")]
     public void A_trait_gives_its_car_what_the_same_car_lacks_without_it(string truths, string values, string gains)
     {
         Assert.True(Figure(truths, values) > Figure(gains == "charge" ? truths : "", ""));
@@ -68,13 +73,58 @@ public class RaceTraitTests
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
                 edit: (team, stats) => stats.Car1Traits = team == 0 ? [1] : []);
             var car = race.Car(0);
-            race.RunUntil(() => gains is "way" or "charge" ? race.Race.Seconds > 20 : car.timer.lap == 3);
+            race.RunUntil(() => gains is "way" or "charge" ? race.Race.Seconds > 20 : car.timer.lap == 2);
             return gains switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
+                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.ExpectTime(true, true), "care" => AfterStop(car.performance.carCondition),
                 _ => -car.performance.GetImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
             };
         }
+
+        static float AfterStop(CarCondition condition)
+        {
+            condition.ReduceCarCondition(0.3f);
+            condition.OnPitComplete();
+            return condition.carConditionNormalized;
+        }
+    }
+
+    [Fact]
+    public void A_condition_holds_while_it_is_as_it_says()
+    {
+        var stopped = new int[20];
+        // Each lights a bit of a figure that no race reads.
+        (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
+        [
+            ("FIRST_LAP", (car, _) => car.timer.lap == 0), ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),
+            ("RACE_FIRST_HALF", (_, race) => race.GetNormalizedSessionTime() < 0.5f), ("WET_TRACK", (_, race) => race.currentSessionWeather.GetNormalizedTrackWater() > 0),
+            ("LEADER", (car, race) => race.standings[0] == car), ("PODIUM", (car, race) => race.standings.IndexOf(car) < 3),
+            ("BEHIND_TEAMMATE", (car, race) => race.standings.FindIndex(other => other.id / 2 == car.id / 2) < race.standings.IndexOf(car)),
+            ("FIRST_PIT", (car, _) => car.timer.stops == 0), ("OUT_LAP", (car, _) => stopped[car.id] > 0 && stopped[car.id] == car.timer.lap),
+        ];
+        var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
+            edit: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
+        var (wrongFor, seen) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        race.Race.RunToEnd(() =>
+        {
+            foreach (var car in race.Cars)
+            {
+                if (car.pathController.IsOnPitlanePath()) stopped[car.id] = car.timer.lap;
+                if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag || car.pathController.IsOnPitlanePath()) continue;
+                var lit = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
+                for (var i = 0; i < conditions.Length; i++)
+                {
+                    var holds = conditions[i].Holds(car, race.Session);
+                    seen.Add((i, holds));
+                    // Places are up to a second old.
+                    wrongFor[car.id, i] = (lit >> i & 1) == 1 == holds ? 0 : wrongFor[car.id, i] + 1;
+                    Assert.True(wrongFor[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                }
+            }
+        });
+        Assert.Equal(2 * conditions.Length, seen.Count);
     }
 
     [Fact]
