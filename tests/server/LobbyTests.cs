@@ -288,8 +288,15 @@ public sealed class LobbyTests : IDisposable
         Until(() => one.Answer != null && two.Answer != null);
         Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.Answer!.Value, two.Answer!.Value }.Order());
 
+        // One of them isn't ready yet.
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        Until(() => host.Room.slots.Count(slot => !slot.isReady) == 1);
+        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        Pass(1);
+        Assert.Equal(GroupState.Lobby, host.Room.state);
+
         // The host goes while it counts down: the race goes on without him.
-        foreach (var friend in _friends) Say(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        Say(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
         Until(() => host.Room.slots.All(slot => slot.isReady));
         Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
         Until(() => guests[0].Room.state == GroupState.Queue);

@@ -162,10 +162,39 @@ public sealed class MatchTests : IDisposable
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (Invite(first), Invite(second));
         Until(() => one.News != null && two.News != null);
-        _guests.ForEach(guest => guest.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 }));
+        foreach (var (who, guest) in new[] { (first, one), (second, two) })
+        {
+            Assert.NotNull(_server.Hub.WhereIs(who.Id).Race);
+            guest.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
+            // He can go to the next one at once.
+            Until(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
+        }
         Until(() => _server.Hub.Matches.Count == 0, 1);
         // Whoever gave up gets nothing.
         Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchDesk.MatchKey)));
+    }
+
+    [Fact]
+    public void A_smiley_reaches_the_others_once()
+    {
+        var (one, two) = (Invite(Pay("first")), Invite(Pay("second")));
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
+        one.Say(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
+        Until(() => one.Heard.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
+        var (seen, last, answers) = (new List<(int, int)>(), 0L, 0);
+        two.OnHeard = (type, packet) =>
+        {
+            if (type != MessageType.CHAT_response_SyncChatData) return;
+            var news = packet.ReadBody<RSP_Chat_SyncChatData>();
+            (last, answers) = (news.serverTime, answers + 1);
+            seen.AddRange(news.chatData.Select(smiley => ((int)smiley.teamID, (int)smiley.chatEntry)));
+        };
+        for (var i = 1; i <= 2; i++)
+        {
+            two.Say(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
+            Until(() => answers == i, 5);
+            Assert.Equal([(one.Team, 2)], seen);
+        }
     }
 
     [Fact]
