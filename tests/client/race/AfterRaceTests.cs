@@ -16,6 +16,10 @@ public class AfterRaceTests
         var podium = run.At<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
+        Assert.Contains(podium.Node.Below<Label>(alsoInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.PlayersCars().Min(car => car.Position))));
+        var result = RaceRun.Session.eventResultsManager;
+        Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
+        Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
 
         var rewards = run.Continue<PostRaceRewardsScreen>();
         run.Until(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } won && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == won);

@@ -94,8 +94,12 @@ public class LocalRaceTests
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
         // Whoever comes for the spanner alone keeps his set, and the results count no other.
+        var condition = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
+        condition.ReduceCarCondition(0.3f);
+        var worn = condition.carConditionNormalized;
         car.Orders.Pit(null, true, null);
         run.Until(() => car.Stops == 2);
+        Assert.True(car.CarCondition > worn);
         run.ToPodium();
         var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
         Assert.Equal((2, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
