@@ -42,6 +42,7 @@ public static partial class Truths
         new("Everybody has the same result", Misplaced),
         new("A car does what it was told", InRace(Misheard)),
         new("A console shows what its car does", InRace(Misshown)),
+        new("What a race shows is what it knows", Misread),
         new("A car gets the tyres that were chosen", InRace(Misfitted)),
         new("Whoever is home or out has nothing to choose", InRace(Belated)),
         new("A choice stays open where it is", InRace(Lost)),

@@ -63,6 +63,48 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void What_a_race_shows_and_says_is_true()
+    {
+        using var run = new RaceRun(seed: 5);
+        run.CareerRace();
+        // One saves its fuel, the other one burns it.
+        foreach (var (car, mode) in RaceRun.View.PlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.Drive(mode, car.DrivingStyle, false);
+        var heard = new HashSet<RadioMessagesManager.Source>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
+        {
+            heard.Add(source);
+            var car = RaceRun.View.PlayersCars().ElementAt(number);
+            Assert.True(source switch
+            {
+                RadioMessagesManager.Source.LowOnFuel => car.FuelDelta < 0, RadioMessagesManager.Source.HighOnFuel => car.FuelDelta > 0,
+                RadioMessagesManager.Source.CarConditionLow => car.CarCondition < .2f, RadioMessagesManager.Source.TyreWearProblemsZero => car.TyreCondition < .1f,
+                RadioMessagesManager.Source.RaceEndP1 => car.Position == 1, RadioMessagesManager.Source.RaceEndPodium => car.Position is 2 or 3,
+                _ => true,
+            }, text);
+        };
+        RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) => Assert.True(source switch
+        {
+            CommentaryManager.Source.NewLap => text.Contains($"{RaceRun.View.Lap}"),
+            CommentaryManager.Source.DriverComesIn => RaceRun.View.PlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
+            _ => true,
+        }, text);
+        var (frames, wrongFor) = (0, new Dictionary<string, int>());
+        run.ToPodium(() =>
+        {
+            var board = Display.driverStandingsWidget;
+            Toggle[] pages = [board.driversToggle, board.teamsToggle, board.strategyToggle];
+            pages[frames++ / 300 % pages.Length].On = true;
+            foreach (var console in Display.sessionDriverWidgets) Lead(console);
+            foreach (var (what, wrong) in Truths.Displays(Display, RaceRun.View, RaceRun.Truth))
+            {
+                wrongFor[what] = wrong == null ? 0 : wrongFor.GetValueOrDefault(what) + 1;
+                Assert.True(wrongFor[what] < 60, wrong);
+            }
+        });
+        Assert.Contains(RadioMessagesManager.Source.HighOnFuel, heard);
+    }
+
+    [Fact]
     public void One_race_after_the_other_can_be_left()
     {
         using var run = new RaceRun(seed: 4);

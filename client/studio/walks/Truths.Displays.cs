@@ -1,0 +1,89 @@
+using System.Globalization;
+using System.Text.RegularExpressions;
+using SimRace = VLTShared.RaceManager;
+
+/// <summary>What a race shows of a car, a team or a place is what the race itself knows of it.</summary>
+public static partial class Truths
+{
+    /// <summary>What a match server tells is some seconds old, behind its menu a race stands still before all have followed, and once it has ended the cars only roll home.</summary>
+    private static string? Misread(Watch watch) =>
+        UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: false }
+            && !Game.instance.sessionManager.hasSessionEnded && Driven is { } driven
+            ? Displays(hud, race, driven).Select(display => watch.IfItLasts(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null) : null;
+
+    /// <returns>Each display, and what it says wrongly. For a moment it may: it follows the race, and places change.</returns>
+    public static IEnumerable<(string What, string? Wrong)> Displays(SessionHUD hud, IRaceView race, SimRace driven) =>
+        [.. hud.sessionDriverWidgets.SelectMany(console => OnConsole(console, race, driven)), .. OnBoard(hud.driverStandingsWidget, race, driven), .. AmongRivals(hud.rivalStandings, race)];
+
+    private static IEnumerable<(string What, string? Wrong)> OnConsole(UISessionDriverWidget console, IRaceView race, SimRace driven)
+    {
+        if (console.vehicle is not { IsInPitLane: false, IsOut: false } car || driven.vehicleManager.GetVehicle(car.Number) is not { } own) yield break;
+        if (console.outOfRaceContainer.ActiveSelf)
+        {
+            yield return Differs($"result of {car.LastName}", console.resultPointsLabel.Text, RaceDisplay.Worth(race, own.standingsPosition));
+            yield break;
+        }
+        var (fuel, tank, gaps) = (own.performance.fuel, console.sessionFuelInfo, console.lapTimeInfo);
+        yield return Differs($"tyres of {car.LastName}", console.sessionTyreInfo.tyreWearLabel.Text, 100 * own.setup.tyreSet.GetCondition(), 4);
+        yield return Differs($"condition of {car.LastName}", console.reliabilityInfo.widget.reliabilityPercentagelabel.Text, 100 * own.performance.carCondition.carConditionNormalized, 2);
+        // What has no room, or no meaning in this race, is hidden and stays as it was.
+        if (tank.Node.Active)
+        {
+            yield return Differs($"fuel of {car.LastName}", tank.fuelLevelLabel.Text, fuel.GetFuelLapsRemainingFloat(), .3f);
+            yield return Differs($"fuel's colour of {car.LastName}", tank.fuelDeltaLabel.Color == UIConstants.negativeColor, tank.fuelDeltaLabel.Text.StartsWith('-'));
+            yield return Differs($"fuel that is saved of {car.LastName}", tank.greenFuelArrow.ActiveSelf, !fuel.isEngineModeLocked && fuel.GetFuelBurnRate(fuel.engineMode) < .995f);
+        }
+        if (gaps.Node.Active)
+        {
+            yield return Differs($"gap ahead of {car.LastName}", gaps.firstTimeLabel.Text, car.GapToAhead, NearGap);
+            yield return Differs($"gap behind {car.LastName}", gaps.secondTimeLabel.Text, car.GapToBehind, NearGap);
+        }
+        if (console.gapLabel.Text.Split('+') is [_, var gap]) yield return Differs($"gap of {car.LastName}", gap, car.GapToAhead, NearGap);
+    }
+
+    private static IEnumerable<(string What, string? Wrong)> OnBoard(SessionHUDStandings board, IRaceView race, SimRace driven)
+    {
+        var cars = driven.vehicleManager.vehicles.ToArray().OrderBy(car => car.standingsPosition).Select(car => race.Cars[car.id]).Where(car => !car.IsHidden).ToList();
+        string Places(int team) => string.Join(" / ", cars.Where(car => car.Team == team).Select(car => GameUtility.OrdinalString(cars.IndexOf(car) + 1)));
+        var last = 0f;
+        for (var i = 0; i < cars.Count && board.driversContainer.ActiveSelf; i++)
+        {
+            var (row, car) = (board.driverEntry[i], cars[i]);
+            yield return Differs($"place {i + 1}", row.driverNameLabel.Text, row.driverNameLabel.Text == car.LastName || row.driverNameLabel.Text == car.ThreeLetters ? row.driverNameLabel.Text : car.NameInRace);
+            yield return Differs($"rival on place {i + 1}", row.highlightedBacking.Rival, car.Team == race.RivalTeam);
+            if (i + 1 == race.SponsorTarget) yield return Differs("sponsor's place", row.sponsorObjectiveImage.Color == UIConstants.positiveColor, cars.Take(i + 1).Any(other => other.IsPlayers));
+            if (car.IsOut) continue;
+            yield return Differs($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, driven.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), NearGap);
+        }
+        foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.ActiveSelf))
+            if (cars.Find(car => car.TeamName == row.teamNameLabel.Text) is { } first) yield return Differs(first.TeamName, row.driverPositionsLabel.Text, Places(first.Team));
+        if (board.teamPointsLabel.Node.Active) yield return Differs("team's points", board.teamPointsLabel.Text, cars.Where(car => car.IsPlayers).Sum(car => race.GetPoints(cars.IndexOf(car) + 1)), 0);
+        foreach (var car in race.PlayersCars())
+            if (board.strategyEntry.driverStrategy[car.CarOfTeam] is { Node.Active: true } strategy)
+                yield return Differs($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.CarOfTeam).strategy?.data?.trait?.name));
+    }
+
+    private static IEnumerable<(string What, string? Wrong)> AmongRivals(UIRivalStandings rivals, IRaceView race)
+    {
+        if (!rivals.isShown) yield break;
+        var points = new[] { race.PlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeam) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();
+        for (var side = 0; side < 2; side++)
+        {
+            yield return Differs($"points of rival {side}", rivals.pointsLabel[side].Text, points[side], 0);
+            yield return Differs($"difference of rival {side}", rivals.pointsDifferenceLabel[side].Text.Contains('-'), points[side] < points[1 - side]);
+            if (points[0] != points[1]) yield return Differs($"lead of rival {side}", rivals.leading[side].ActiveSelf, points[side] > points[1 - side]);
+        }
+    }
+
+    /// <summary>In seconds. They change from gate to gate.</summary>
+    private const float NearGap = 1.5f;
+
+    private static (string What, string? Wrong) Differs<T>(string what, T shown, T known) => (what, EqualityComparer<T>.Default.Equals(shown, known) ? null : $"{what}: {shown}, not {known}");
+
+    /// <summary>What isn't known yet has no number.</summary>
+    private static (string What, string? Wrong) Differs(string what, string shown, float? known, float near) =>
+        Number().Match(shown) is { Success: true } number && MathF.Abs(float.Parse(number.Value.Replace(',', '.'), CultureInfo.InvariantCulture) - known ?? float.MaxValue) > near ? (what, $"{what}: {shown}, not {known}") : (what, null);
+
+    [GeneratedRegex(@"\d+([.,]\d+)?")]
+    private static partial Regex Number();
+}
