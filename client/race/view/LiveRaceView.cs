@@ -97,10 +97,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 Place => car.position;
         public float Speed => car.speed;
-        public float? GapToLeader => Data.hasCrossedStartLine ? Math.Abs(car.timer.gapToLeader) : null;
-        public float? GapToAhead => Data.hasCrossedStartLine && Position > 1 ? Math.Abs(car.timer.gapToAhead) : null;
+        public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? Apart(car.timer.gapToLeader) : 0 : null;
+        public float? GapToAhead => Data.hasCrossedStartLine && Position > 1 ? Apart(car.timer.gapToAhead) : null;
         /// <summary>None to a car that is out: its time stands still.</summary>
-        public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Math.Abs(car.timer.gapToBehind) : null;
+        public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Apart(car.timer.gapToBehind) : null;
+
+        /// <summary>By a car's length at least: whoever has just been passed seems level until he is measured again.</summary>
+        private static float Apart(float gap) => Math.Max(Math.Abs(gap), .1f);
+
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;

@@ -57,6 +57,7 @@ public sealed class ManagedRaceTests
             Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOut || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
         });
         Assert.All(stops, count => Assert.True(count >= 2));
+        Assert.DoesNotContain(seen, text => text.EndsWith("+0.0", StringComparison.Ordinal) || text == "+0.000");
         Assert.Subset(seen, new HashSet<string> { "Stay out", "Change tyres", "Last lap", "Finish", "1 lap left" });
         Assert.InRange(covered, 0, frames / 100);
         Assert.DoesNotContain(said.Zip(said.Skip(1)), pair => pair.First == pair.Second);
