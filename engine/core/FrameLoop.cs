@@ -34,11 +34,16 @@ internal sealed class FrameLoop
         Resume(endOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_running[i] is Animator { Running: true } animator) animator.Advance();
+        FitIn(_running, count);
+    }
+
+    /// <summary>What fits itself to a place finds it as it is now, also when the page has just been drawn anew: that comes first.</summary>
+    private static void FitIn(IReadOnlyList<Component> components, int count)
+    {
         for (var i = 0; i < count; i++)
         {
-            // What fits itself to a place finds it as it is now, also when the page has just been drawn anew: that comes first.
-            if (i == 0 || _running[i].FrameOrder != _running[i - 1].FrameOrder) World.Current.Canvases.Layout();
-            if (_running[i] is { Running: true, IsNew: false }) _running[i].Call(Component.Callbacks.LateFrame);
+            if (i == 0 || components[i].FrameOrder != components[i - 1].FrameOrder) World.Current.Canvases.Layout();
+            if (components[i] is { Running: true, IsNew: false }) components[i].Call(Component.Callbacks.LateFrame);
         }
     }
 
@@ -54,9 +59,7 @@ internal sealed class FrameLoop
             if (component.Running) component.Begin();
         foreach (var component in came)
             if (component.Running) component.Call(Component.Callbacks.Frame);
-        World.Current.Canvases.Layout();
-        foreach (var component in came)
-            if (component.Running) component.Call(Component.Callbacks.LateFrame);
+        FitIn(came, came.Length);
         return true;
     }
 

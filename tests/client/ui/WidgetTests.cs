@@ -61,6 +61,31 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void What_stands_beside_a_longer_sum_slides_aside_and_is_there_already_when_the_wallet_opens()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
+        dialog.Show();
+        Seconds(1);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000;
+        var way = Places(20);
+        Assert.Equal(way.OrderDescending(), way);
+        Assert.NotEqual(way[0], way[^1]);
+
+        dialog.Hide();
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000_000;
+        Seconds(1);
+        dialog.Show();
+        Assert.Single(Places(20).Distinct());
+
+        float[] Places(int frames) => [.. Enumerable.Range(0, frames).Select(_ =>
+        {
+            Run.World.Frames(1);
+            return Dialogs.topBar.moneyObject.Rect.ScreenPosition.X;
+        })];
+    }
+
+    [Fact]
     public void Whoever_is_put_to_work_is_counted_off_from_the_free_staff()
     {
         Go(UIScreenType.PartDesignSelectionScreen);

@@ -7,6 +7,9 @@ public sealed class SlidingLines : Component
 
     private readonly Dictionary<Node, Vector2> _places = [];
 
+    /// <summary>After whatever is written into them, which may make one longer.</summary>
+    public override int FrameOrder => 10;
+
     protected override void OnActivate() => _places.Clear();
 
     protected override void OnLateFrame()
