@@ -218,9 +218,9 @@ public static class PlayFabUtils
     /// <returns>Whether there is a page to tell it on.</returns>
     private static bool TellRefusal(string function, string reason)
     {
-        if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager: { isReady: true } dialogs, currentScreen: not null } ui) return false;
+        if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager.isReady: true, currentScreen: not null } ui) return false;
         Debug.LogWarning($"{function} refused: {reason}");
-        dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
         GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, ui.RefreshCurrentPage);
@@ -241,7 +241,7 @@ public static class PlayFabUtils
         {
             // What was to be paid is counted off already, and hasn't been paid.
             WalletFigure.SettleAll();
-            dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {

@@ -95,6 +95,7 @@ public class DialogTests : InterfaceTest
         BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, waits: true);
         TalkingToPlayfabDialogBox.ShowModal();
         TalkingToPlayfabDialogBox.HideModal();
+        PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
         Assert.True(waiting.IsActive());
         Line.Mend();
         Assert.True(Until(() => !waiting.IsActive()));
