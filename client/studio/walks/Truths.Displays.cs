@@ -49,7 +49,8 @@ public static partial class Truths
         for (var i = 0; i < cars.Count && board.driversContainer.ActiveSelf; i++)
         {
             var (row, car) = (board.driverEntry[i], cars[i]);
-            yield return Differs($"place {i + 1}", row.driverNameLabel.Text, row.driverNameLabel.Text == car.LastName || row.driverNameLabel.Text == car.ThreeLetters ? row.driverNameLabel.Text : car.NameInRace);
+            var name = row.driverNameLabel.Text;
+            yield return Differs($"place {i + 1}", name, name == car.LastName || name == car.ThreeLetters ? name : car.NameInRace);
             yield return Differs($"rival on place {i + 1}", row.highlightedBacking.Rival, car.Team == race.RivalTeam);
             if (i + 1 == race.SponsorTarget) yield return Differs("sponsor's place", row.sponsorObjectiveImage.Color == UIConstants.positiveColor, cars.Take(i + 1).Any(other => other.IsPlayers));
             if (car.IsOut) continue;
