@@ -133,15 +133,8 @@ public sealed class PopupNotificationQueue
     /// <summary>A race begins, and what was just being told is closed unread: it is told again afterwards.</summary>
     public void TakeBack()
     {
-        if (mTelling != NotificationType.Count && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
-        else TakeBackRefund();
+        if (mTelling is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
         mTelling = NotificationType.Count;
-    }
-
-    /// <summary>Whoever leaves the queue hears of his fee on any page, and gets it when he has read so. Another notice would take the place of that one.</summary>
-    public void TakeBackRefund()
-    {
-        if (UI.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.OnConfirm == Run.raceQueueManager.GetRaceRefund)) AddNotificationToQueue(NotificationType.RaceRefund);
     }
 
     // ---- How each is told ----

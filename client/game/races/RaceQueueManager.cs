@@ -267,7 +267,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         var wasFree = paidFee?.WasFree() == true;
         if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
         if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
-        else notice.Show(null, "", GetRaceRefund, Texts.Ok, refundReason, Texts.RaceCancelledTitle);
+        else
+        {
+            var reason = refundReason;
+            notice.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
+            notice.WhenUnread = () => TellRefund(reason);
+        }
         refundReason = Texts.RaceFeeReturned;
     }
 

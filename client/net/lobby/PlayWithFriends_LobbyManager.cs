@@ -226,7 +226,6 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         mManager.Reset();
         CloseCoveringDialogs();
-        if (UI != null && Game.IsActive()) Game.instance.popupNotificationQueue.TakeBackRefund();
         GenericConfirmationDialogBox.Tell(title, why, Texts.Ok, GoHome);
     }
 

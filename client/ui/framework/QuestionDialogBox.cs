@@ -4,6 +4,9 @@ public abstract class QuestionDialogBox : UIDialogBox
     public Label title, text, cancelLabel, confirmlabel;
     public Node cancelButtonObject, continueButtonObject;
     public Action? OnCancel, OnConfirm;
+
+    /// <summary>It has closed, or another question has taken its place, before anybody has answered.</summary>
+    public Action? WhenUnread;
     private bool mCanCancel;
 
     protected void Answers(DialogFrame dialog) => dialog.Buttons(buttons =>
@@ -15,6 +18,7 @@ public abstract class QuestionDialogBox : UIDialogBox
     /// <summary>All texts are keys; words that are no key stand as they are. Without a cancel text and action it is a notice.</summary>
     public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {
+        OnDeactivate();
         title.Say(inTitleID ?? "");
         text.Say(inTextID ?? "");
         cancelLabel.Say(inCancelID ?? "");
@@ -36,10 +40,16 @@ public abstract class QuestionDialogBox : UIDialogBox
     /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
     private void Answer(Action? answer)
     {
-        OnCancel = OnConfirm = null;
+        OnCancel = OnConfirm = WhenUnread = null;
         Hide();
         answer?.Invoke();
     }
 
-    public override void OnUnload() => OnCancel = OnConfirm = null;
+    protected override void OnDeactivate()
+    {
+        (var told, WhenUnread) = (WhenUnread, null);
+        told?.Invoke();
+    }
+
+    public override void OnUnload() => OnCancel = OnConfirm = WhenUnread = null;
 }

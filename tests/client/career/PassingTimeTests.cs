@@ -165,12 +165,15 @@ public class PassingTimeTests : InterfaceTest
         Assert.Equal((false, true), (prizes.IsActive(), notice.IsActive()));
     }
 
-    [Fact]
-    public void A_fee_of_which_somebody_reads_when_the_race_with_friends_starts_comes_back_after_it()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_fee_of_which_somebody_reads_when_the_race_with_friends_starts_or_something_else_is_told_comes_back_after_it(bool isRace)
     {
         Run.Open(nameof(LobbyScreen));
         Game.instance.raceQueueManager.RemoveFromQueue(false);
-        ((LobbyScreen)Manager.currentScreen!).OnRaceStart();
+        if (isRace) ((LobbyScreen)Manager.currentScreen!).OnRaceStart();
+        else GenericConfirmationDialogBox.Tell(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
 

@@ -51,7 +51,7 @@ public class LinkTests
             invitation.OnContinueButton();
         }
         else Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
-        Assert.True(news.IsNotificationInQueue(refund));
+        run.Until(() => news.IsNotificationInQueue(refund));
     }
 
     [Fact]

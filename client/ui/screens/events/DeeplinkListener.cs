@@ -106,7 +106,7 @@ public sealed class DeeplinkListener : Component
         else
         {
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
-            // What home was just telling closes on the way, and with it perhaps the answer that brings a fee back.
+            // What home was just telling closes on the way.
             Game.instance.popupNotificationQueue.TakeBack();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);

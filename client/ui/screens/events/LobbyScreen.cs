@@ -278,8 +278,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnRaceStart()
     {
-        // What he was just reading closes, and with it perhaps the answer that brings a fee back.
-        Game.instance.popupNotificationQueue.TakeBackRefund();
         Dialogs.HideAll(true);
         Dialogs.GetDialog<RaceStartDialogBox>()?.Show();
     }
