@@ -66,9 +66,9 @@ public sealed class LobbyTests : IDisposable
 
     private void Say(Friend who, MessageType type, object body) => who.Guest.Say(_server.Now, type, body);
 
-    private Friend Open(string name)
+    private Friend Open(string name, int series = 1)
     {
-        var host = Enter(name);
+        var host = Enter(name, series);
         Say(host, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
         Until(() => host.Guest.Room.Id > 0);
         return host;
@@ -199,6 +199,23 @@ public sealed class LobbyTests : IDisposable
             Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
             Pass(1);
         }
+    }
+
+    /// <summary>Also in a tier whose own races have no safety car.</summary>
+    [Theory]
+    [InlineData(1, true)]
+    [InlineData(1, false)]
+    [InlineData(4, true)]
+    [InlineData(4, false)]
+    public void A_race_keeps_to_what_its_room_has_settled(int series, bool hasSafetyCar)
+    {
+        var host = Open("host", series);
+        _backend.Change(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
+        Say(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Guest.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
+        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
+        Until(() => host.Guest.At == MatchGuest.Stage.Racing && host.Guest.News != null);
+        var race = _server.Hub.WhereIs(host.Id).Race!.Race.sessionManager;
+        Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
     }
 
     [Fact]

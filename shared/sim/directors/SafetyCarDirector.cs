@@ -30,8 +30,9 @@ public class SafetyCarDirector
         mSession = RaceManager.instance.sessionManager;
         mDesignData = DesignData.instance.vscDesignData;
 
-        var rules = mSession.raceRules;
-        if (RaceManager.instance.gameData.IsPWFVirtualSafteyCarDisabled() ||
+        // Friends settle it in their room, also in a tier whose own races have none.
+        var (game, rules) = (RaceManager.instance.gameData, mSession.raceRules);
+        if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
 
