@@ -404,8 +404,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (state == notifyState) return;
         notifyState = state;
-        // Nobody is called away from his friends.
-        if (state == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        FollowCall();
         if (state == TournamentNotifyState.NotSet && !isInQueue) Bars?.frontendTopBar.HideRaceCountdown();
         if (state == TournamentNotifyState.Set)
         {
@@ -413,6 +412,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             Bars?.frontendTopBar.ShowRaceCountdownNotReady();
         }
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
+    }
+
+    /// <summary>Enters the race for which the player wants to be called. Nobody is called away from his friends.</summary>
+    public void FollowCall()
+    {
+        if (notifyState == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
 
     private void OnPaidForTournamentRace()

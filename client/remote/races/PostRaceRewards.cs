@@ -315,6 +315,8 @@ public static class PostRaceRewards
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
         (Current.mPostRaceReward, Current.mDriverData) = (null, []);
+        // He may have been called to a race, and heard of the last one in its place.
+        game.raceQueueManager.FollowCall();
     }
 }
 

@@ -92,4 +92,27 @@ public class TournamentRaceTests
         UIManager.instance.OnBackButton();
         run.At<HomeScreen>();
     }
+
+    [Fact]
+    public void Whoever_hears_of_a_match_that_he_left_is_entered_for_the_tournament_afterwards()
+    {
+        using var run = new RaceRun();
+        GoToFirstDay(run);
+        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+        run.CareerRace(GameModes.Tournament);
+        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+        notice.Show();
+        notice.leaveButton.Click();
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        // Closed, it drives the race to its end.
+        Services.Current.OwnMatchServer!.Dispose();
+        Services.Current.OwnMatchServer = null;
+        Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        run.Notice().OnContinueButton();
+        run.At<PostRaceRewardsScreen>();
+        Assert.False(Game.raceQueueManager.isInQueue);
+        run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
+        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
+    }
 }
