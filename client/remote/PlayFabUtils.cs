@@ -239,8 +239,6 @@ public static class PlayFabUtils
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
-            // What was to be paid is counted off already, and hasn't been paid.
-            WalletFigure.SettleAll();
             TalkingToPlayfabDialogBox.HideModal();
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)

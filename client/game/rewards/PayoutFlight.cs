@@ -5,7 +5,7 @@ using Particle = UINavigationParticleEffects.ParticleType;
 public static class PayoutFlight
 {
     /// <summary>As long as the wallet needs to count up once the first sign has arrived.</summary>
-    private const float Landing = 1.1f, Counting = WalletFigure.CURRENCY_LERP_TIME + .2f;
+    private const float Landing = 1.1f, Counting = WalletCount.CURRENCY_LERP_TIME + .2f;
 
     /// <param name="from">The card, or a row of them.</param>
     /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
@@ -55,7 +55,7 @@ public static class PayoutFlight
     {
         var (whole, colour, shown, left) = (label.Text, label.Color, label.Text, new AnimatedFloat());
         yield return Wait.Seconds(Landing - .3f);
-        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, WalletFigure.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, WalletCount.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
         while (left.state == AnimatedFloat.State.Animating && label.Text == shown)
         {
             left.Update();

@@ -29,10 +29,8 @@ public sealed class FinanceManager
     public void Set(CurrencyType type, int amount, bool forceUpdate, bool sendEvent)
     {
         if ((uint)type >= (uint)mCurrency.Length) return;
-        var fell = amount < mCurrency[(int)type];
         mCurrency[(int)type] = amount;
-        // What was spent is gone at once; what was gained is counted up when its moment comes.
-        if (forceUpdate || fell) WalletFigure.Of(type).Settle();
+        WalletFigure.Of(type).Follow(gains: forceUpdate);
         if (sendEvent) SendCurrencyValuesUpdatedEvent();
     }
 

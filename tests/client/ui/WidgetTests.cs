@@ -19,6 +19,19 @@ public class WidgetTests : InterfaceTest
         Collect(tokens);
     }
 
+    /// <summary>The answer to it takes its time.</summary>
+    private static void Pay(Transaction price)
+    {
+        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowModal());
+        ConfirmPrice();
+    }
+
+    private List<int> Sums(int frames) => [.. Enumerable.Range(0, frames).Select(_ =>
+    {
+        Run.World.Frames(1);
+        return Tokens.Shown;
+    })];
+
     private static void Collect(int tokens)
     {
         Tokens.Gain(tokens);
@@ -90,10 +103,8 @@ public class WidgetTests : InterfaceTest
     {
         Go(UIScreenType.PartDesignSelectionScreen);
         var bar = Dialogs.topBar;
-        bar.Show(hideBackground: false);
         var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
-        WalletFigure.Of(CurrencyType.Staff).Pay(5);
-        WalletFigure.Busy.Pay(-5);
+        Pay(new() { staff = 5 });
         Seconds(1.2f);
         Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
         Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
@@ -187,33 +198,45 @@ public class WidgetTests : InterfaceTest
     public void What_a_dialog_pays_while_the_wallet_still_counts_is_counted_on_top()
     {
         Go(UIScreenType.ScoutingScreen);
-        var sums = new List<int> { ShownOnPage };
+        var before = ShownOnPage;
         Win(500);
         Seconds(1);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         Win(100);
-        for (var frame = 0; frame < 60; frame++)
-        {
-            Run.World.Frames(1);
-            sums.Add(ShownOverDialogs);
-        }
+        var sums = Sums(60);
         Assert.Equal(sums.Order(), sums);
-        Assert.Equal(sums[0] + 600, sums[^1]);
+        Assert.Equal((before + 600, before + 600), (sums[^1], ShownOverDialogs));
     }
 
     [Fact]
-    public void A_wallet_that_closed_while_it_counted_does_not_go_back_to_that_sum()
+    public void A_price_is_counted_off_beside_what_still_comes_in()
     {
         Go(UIScreenType.ScoutingScreen);
-        Dialogs.topBar.Show(hideBackground: false);
+        var before = Tokens.Shown;
         Win(500);
-        Seconds(.7f);
-        Dialogs.topBar.Hide();
-        UIGame.Current.Wallet[CurrencyType.Tokens] -= 100;
-        Tokens.Settle();
-        Dialogs.topBar.Show(hideBackground: false);
-        Seconds(2);
-        Assert.Equal(UIGame.Current.Balance(CurrencyType.Tokens), ShownOverDialogs);
+        Seconds(.9f);
+        Pay(new() { tokens = 30 });
+        var sums = Sums(90);
+        Assert.InRange(sums.Max(), before + 471, before + 500);
+        Assert.Equal(before + 470, sums[^1]);
+
+        // The answer still isn't there.
+        Win(200);
+        sums = Sums(90);
+        Assert.Equal(sums.Order(), sums);
+        Assert.Equal((before + 470, before + 670), (sums[0], sums[^1]));
+    }
+
+    [Fact]
+    public void One_payout_does_not_hold_up_the_other()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        Win(500);
+        Seconds(.9f);
+        var before = Tokens.Shown;
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
+        Tokens.Gain(100);
+        Assert.InRange(Sums(30)[^1], before + 100, UIGame.Current.Balance(CurrencyType.Tokens) - 100);
     }
 
     [Fact]

@@ -3,91 +3,114 @@ using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
 /// A figure of the wallet, the same on every bar: what the player has, but for what is still on its way. A price is counted off before the
-/// backend hears of it, and what was won is counted up once its first icon has arrived.
+/// backend hears of it, and what was won is counted up once its first icon has arrived, each by itself.
 /// </summary>
 public sealed class WalletFigure(Func<int> has, Particle icon = Particle.Count)
 {
-    public enum State { None, Waiting, Animating }
+    private readonly List<WalletCount> mCounts = [];
+    private int mSum;
 
-    public const float CURRENCY_LERP_TIME = 1.2f;
-    private const float Delay = .55f;
-
-    private readonly AnimatedFloat mLerp = new();
-    private State mState;
-
-    public int Shown { get; private set; }
-    public bool IsCounting => mState == State.Animating;
+    public int Shown => mSum - mCounts.Sum(static count => count.Left);
+    public bool IsCounting => mCounts.Exists(static count => !count.IsWaiting);
 
     public static WalletFigure Of(CurrencyType currency) => Services.Current.Wallet[(int)currency];
 
     /// <summary>People at work.</summary>
     public static WalletFigure Busy => Services.Current.Wallet[^1];
 
-    public static bool IsAnyCounting => Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting);
+    private static bool IsAnyCounting => Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting);
 
     /// <summary>It lies in the wallet until the backend takes it.</summary>
-    public void Pay(int price)
+    public WalletCount Pay(int price)
     {
-        if (price != 0) Count(Shown, has() - price, State.Animating);
+        mSum = has() - price;
+        return Count(-price, Particle.Count);
     }
 
     /// <summary>It lies in the wallet already, and may have been seen there.</summary>
-    public void Gain(int amount)
+    public WalletCount Gain(int amount)
     {
-        if (amount > 0) Count(Math.Min(Shown, has() - amount), has(), State.Waiting);
+        mSum = Math.Min(mSum + amount, has());
+        return Count(amount, icon);
     }
 
-    private void Count(int from, int to, State state)
+    private WalletCount Count(int amount, Particle awaited)
     {
-        (Shown, mState) = (from, state);
-        mLerp.SetValue(from, to, AnimatedFloat.Animation.Animate, Delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        var count = new WalletCount(amount, awaited);
+        if (amount != 0) mCounts.Add(count);
+        return count;
     }
 
     public static void OnFirstParticleDeath(int tag)
     {
-        foreach (var figure in Services.Current.Wallet) figure.OnArrival(tag);
-    }
-
-    private void OnArrival(int tag)
-    {
-        if (mState == State.Waiting && tag == (int)icon) mState = State.Animating;
+        foreach (var figure in Services.Current.Wallet)
+            foreach (var count in figure.mCounts) count.OnArrival(tag);
     }
 
     /// <param name="isSettled">No price waits for its answer, and nothing to be collected.</param>
     public static void UpdateAll(bool isSettled)
     {
+        var wasCounting = IsAnyCounting;
         foreach (var figure in Services.Current.Wallet) figure.Update(isSettled);
+        if (!IsAnyCounting)
+        {
+            // Others may play it, too.
+            if (wasCounting) UIGame.Current.StopSound("moneyGain");
+        }
+        else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
     }
 
     private void Update(bool isSettled)
     {
-        if (IsCounting)
-        {
-            mLerp.Update();
-            Shown = (int)MathF.Round(mLerp.value);
-            if (mLerp.state == AnimatedFloat.State.Idle) End();
-            else if (icon != Particle.Staff && !UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
-        }
-        else if (isSettled && mState == State.None) Shown = has();
+        foreach (var count in mCounts) count.Update();
+        mCounts.RemoveAll(static count => count.IsOver);
+        if (isSettled) Follow();
     }
 
-    private void End()
-    {
-        // Idle ones leave it alone.
-        if (IsCounting) UIGame.Current.StopSound("moneyGain");
-        mState = State.None;
-    }
+    /// <param name="gains">Else only what was spent: what was won is counted up when its moment comes.</param>
+    public void Follow(bool gains = true) => mSum = gains ? has() : Math.Min(mSum, has());
 
     /// <summary>Nothing is on its way any more.</summary>
-    public void Settle()
-    {
-        End();
-        Shown = has();
-    }
-
     public static void SettleAll()
     {
-        foreach (var figure in Services.Current.Wallet) figure.Settle();
+        foreach (var figure in Services.Current.Wallet)
+            foreach (var count in figure.mCounts) count.End();
+        UpdateAll(isSettled: true);
+    }
+}
+
+/// <summary>An amount that is counted into the wallet, or off it.</summary>
+public sealed class WalletCount
+{
+    public const float CURRENCY_LERP_TIME = 1.2f;
+    private const float Delay = .55f;
+
+    private readonly AnimatedFloat mLeft = new();
+    private readonly Particle mAwaited;
+
+    /// <param name="awaited">The icon that carries it, if one does.</param>
+    public WalletCount(int amount, Particle awaited)
+    {
+        (mAwaited, IsWaiting) = (awaited, awaited != Particle.Count);
+        mLeft.SetValue(amount, 0, AnimatedFloat.Animation.Animate, Delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    /// <summary>For an icon.</summary>
+    public bool IsWaiting { get; private set; }
+    public bool IsOver => mLeft.state == AnimatedFloat.State.Idle;
+    public int Left => (int)MathF.Round(mLeft.value);
+
+    public void OnArrival(int tag) => IsWaiting &= tag != (int)mAwaited;
+
+    public void Update()
+    {
+        if (!IsWaiting) mLeft.Update();
+    }
+
+    public void End()
+    {
+        IsWaiting = false;
+        mLeft.FinishAnimation();
     }
 }
 

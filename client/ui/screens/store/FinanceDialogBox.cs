@@ -87,7 +87,7 @@ public class FinanceDialogBox : UIDialogBox
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private bool mIsPaying;
+    private WalletCount[]? mPaying;
     private Node mBox = null!;
     private Action? mConfirmAction;
     private Func<Transaction>? mByNow;
@@ -135,7 +135,8 @@ public class FinanceDialogBox : UIDialogBox
     /// <summary>Takes the place of a question that still stands open, below the wallet: one answer pays for one thing.</summary>
     public void Show(Transaction transaction, Action? onConfirm)
     {
-        (mIsPaying, mConfirmAction) = (false, onConfirm);
+        StopPaying();
+        mConfirmAction = onConfirm;
         ShowPrice(transaction);
         Open();
         continueButtonInteractable = backButtonInteractable = true;
@@ -157,8 +158,11 @@ public class FinanceDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mIsPaying && !WalletFigure.IsAnyCounting) OnPaid();
-        else if (Clock.Frame % 30 == 0 && !mIsPaying && mByNow != null) ShowPrice(mByNow());
+        if (mPaying != null)
+        {
+            if (Array.TrueForAll(mPaying, static count => count.IsOver)) OnPaid();
+        }
+        else if (Clock.Frame % 30 == 0 && mByNow != null) ShowPrice(mByNow());
     }
 
     private void AddUp(Transaction transaction)
@@ -207,20 +211,23 @@ public class FinanceDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        if (mIsPaying) return;
-        mIsPaying = true;
+        if (mPaying != null) return;
         continueButtonInteractable = backButtonInteractable = false;
-        WalletFigure.Of(CurrencyType.Money).Pay(-mMoneyTotal);
-        WalletFigure.Of(CurrencyType.Tokens).Pay(-mTokensTotal);
-        WalletFigure.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal);
-        WalletFigure.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal);
-        WalletFigure.Of(CurrencyType.Staff).Pay(-mStaffTotal);
-        WalletFigure.Busy.Pay(mStaffTotal);
+        mPaying =
+        [
+            WalletFigure.Of(CurrencyType.Money).Pay(-mMoneyTotal),
+            WalletFigure.Of(CurrencyType.Tokens).Pay(-mTokensTotal),
+            WalletFigure.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
+            WalletFigure.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
+            WalletFigure.Of(CurrencyType.Staff).Pay(-mStaffTotal),
+            WalletFigure.Busy.Pay(mStaffTotal),
+        ];
     }
 
     private void OnPaid()
     {
         var (action, money) = (mConfirmAction, mMoneyTotal);
+        mPaying = null;
         Hide();
         action?.Invoke();
         if (action != null && money < 0) Game.instance.playerRank.moneySpent -= money;
@@ -228,7 +235,7 @@ public class FinanceDialogBox : UIDialogBox
 
     public override void OnBackButton()
     {
-        if (!mIsPaying) Hide();
+        if (mPaying == null) Hide();
     }
 
     public override void Hide()
@@ -238,7 +245,13 @@ public class FinanceDialogBox : UIDialogBox
     }
 
     /// <summary>Called to his race while the wallet still counts, the player has paid nothing: neither this nor what he is asked next.</summary>
-    protected override void OnDeactivate() => mIsPaying = false;
+    protected override void OnDeactivate() => StopPaying();
+
+    private void StopPaying()
+    {
+        if (mPaying != null) WalletFigure.SettleAll();
+        mPaying = null;
+    }
 
     public bool IsAnythingAnimating() => false;
 }
