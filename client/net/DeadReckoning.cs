@@ -1,6 +1,9 @@
 using System.Numerics;
 using PathType = PathController.PathType;
 
+/// <summary>Where a car must be so many seconds after the last news, which way it points, and on which road.</summary>
+public readonly record struct GuessedPlace(float Time, SimVector3 Place, SimVector3 Forward, PathType Path, int Gate);
+
 /// <summary>
 /// Drives a car on while nothing is heard of it: along the track as fast as the field went there a lap ago, and through the pits
 /// when it was called in.
@@ -31,8 +34,8 @@ public sealed class DeadReckoning
     private float mUnderWay;
 
     /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
-    private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
-    private (float Time, SimVector3 Place, SimVector3 Forward) mBefore;
+    private IEnumerator<GuessedPlace>? mWay;
+    private GuessedPlace mBefore;
     private FrequentNetworkState? mFrom;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
@@ -56,8 +59,8 @@ public sealed class DeadReckoning
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
 
-    /// <returns>Where the car is so much later, and which way it points.</returns>
-    public (SimVector3 Place, SimVector3 Forward) Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
+    /// <returns>Where the car is so much later.</returns>
+    public GuessedPlace Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
         if (mWay == null || last != mFrom || seconds < mBefore.Time)
         {
@@ -68,15 +71,15 @@ public sealed class DeadReckoning
         while (mWay.Current.Time < seconds)
         {
             mBefore = mWay.Current;
-            if (!mWay.MoveNext()) return (mBefore.Place, mBefore.Forward);
+            if (!mWay.MoveNext()) return mBefore;
         }
         var here = mWay.Current;
-        return (here.Time > mBefore.Time ? SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) : here.Place, here.Forward);
+        return here.Time > mBefore.Time ? here with { Place = SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) } : here;
     }
 
     /// <param name="pace">In the last news. It goes on from there, and keeps it where nothing better is known.</param>
     /// <returns>The car's way from there on, with no end unless it comes to a stand.</returns>
-    public IEnumerable<(float Time, SimVector3 Place, SimVector3 Forward)> Drive(Vehicle car, FrequentNetworkState last, float pace)
+    public IEnumerable<GuessedPlace> Drive(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
         var isCalledIn = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
@@ -118,8 +121,9 @@ public sealed class DeadReckoning
             time += way / Math.Max(Slowest, (Math.Min(speed, reached) + reached) / 2);
             (point, speed, beyond) = (ahead, reached, 0);
 
-            (float, SimVector3, SimVector3) Here() =>
-                (time, Flat(points[point].position + points[point].forward * beyond + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward);
+            GuessedPlace Here() =>
+                new(time, Flat(points[point].position + points[point].forward * beyond + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward,
+                    type, point * path.gates.Count / points.Length);
         }
     }
 

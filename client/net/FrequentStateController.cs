@@ -50,13 +50,14 @@ public class FrequentStateController : NetworkStateController
     private static PictureCut Cut => MultiplayerGame.instance.cut;
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 PlaceOf(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
+    private static (PathController.PathType Path, int Gate) RoadOf(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the picture is covered it stays where it is seen.
         if (mLostSince == null) PutInPlace(inVehicle);
-        Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
+        Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading, RoadOf(Of(inEntry)));
         // On the grid it stands as it did, and may have left long ago.
         var silence = ShownTime - inEntry.serverTime;
         mIsGuessed = silence > Gap;
@@ -209,10 +210,11 @@ public class FrequentStateController : NetworkStateController
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var (here, forward) = mReckoning.Drive(car, from, pace, drive * t);
+            var here = mReckoning.Drive(car, from, pace, drive * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (here.x + beside.x * t, here.z + beside.z * t, HeadingOf(forward));
+            (state.positionX, state.positionZ, state.heading) = (here.Place.x + beside.x * t, here.Place.z + beside.z * t, HeadingOf(here.Forward));
+            (state.currentPathType, state.previousGateID) = ((int)here.Path, here.Gate);
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
             InsertGuess(place + i - 1, last.serverTime + silence * t, state);
         }
@@ -225,27 +227,27 @@ public class FrequentStateController : NetworkStateController
     {
         var (news, from, to) = (IndexOf(inMostRecent), Of(inPrevious), Of(inMostRecent));
         mIsGuessed = false;
-        Show(inVehicle, GetPlace(news, inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), IsTakenAway(news) ? 0 : inTime01), from, to, inTime01);
+        Show(inVehicle, GetPlace(news, inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), IsTakenAway(news) ? 0 : inTime01), RoadOf(IsTakenAway(news) ? from : to), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
         var (before, last) = (Of(inPrevious), Of(inMostRecent));
         var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(IndexOf(inMostRecent)));
-        var (place, heading) = (PlaceOf(last), last.heading);
+        var (place, heading, road) = (PlaceOf(last), last.heading, RoadOf(last));
         if (DrivesOn(last, pace))
         {
-            (place, var forward) = mReckoning.Drive(inVehicle, last, pace, (float)inTimeSinceLastPacket);
-            heading = HeadingOf(forward);
+            var guess = mReckoning.Drive(inVehicle, last, pace, (float)inTimeSinceLastPacket);
+            (place, heading, road) = (guess.Place, HeadingOf(guess.Forward), (guess.Path, guess.Gate));
         }
         mIsGuessed = true;
-        Show(inVehicle, place, Turn(heading), before, last, 1 + (float)inTimeSinceLastPacket / interval);
+        Show(inVehicle, place, Turn(heading), road, before, last, 1 + (float)inTimeSinceLastPacket / interval);
     }
 
-    private void Show(Vehicle car, SimVector3 place, Quaternion heading, FrequentNetworkState from, FrequentNetworkState to, float t)
+    private void Show(Vehicle car, SimVector3 place, Quaternion heading, (PathController.PathType Path, int Gate) road, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
         heading = Quaternion.Lerp(Turn(car.heading01), heading, 0.75f);
-        Place(car, place + mBeside, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg));
+        Place(car, place + mBeside, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), road);
 
         var data = car.vehicleData;
         data.ERSCharge01 = GoOn(from.ERSCharge01, to.ERSCharge01);
@@ -258,10 +260,11 @@ public class FrequentStateController : NetworkStateController
     private static Quaternion Turn(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
     protected static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
-    private static void Place(Vehicle car, SimVector3 position, float heading01)
+    private static void Place(Vehicle car, SimVector3 position, float heading01, (PathController.PathType Path, int Gate) road)
     {
         car.SetPosition(position);
         car.SetRotation(heading01);
+        car.pathController.UpdateCurrentPath(road.Path, road.Gate);
         car.pathController.SetDistanceOnTrackPath01(position);
     }
 
@@ -274,6 +277,5 @@ public class FrequentStateController : NetworkStateController
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
         inVehicle.speed = shown.speed;
-        inVehicle.pathController.UpdateCurrentPath((PathController.PathType)shown.currentPathType, shown.previousGateID);
     }
 }

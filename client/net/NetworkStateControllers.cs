@@ -176,10 +176,10 @@ public sealed class SafetyCarStateController : FrequentStateController
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);
         (state.currentPathType, state.previousGateID) = ((int)PathController.PathType.GarageEntry, 0);
-        var (place, forward) = new DeadReckoning().Drive(car, state, pace, seconds);
-        (state.positionX, state.positionZ, state.heading) = (place.x, place.z, HeadingOf(forward));
+        var here = new DeadReckoning().Drive(car, state, pace, seconds);
+        (state.positionX, state.positionZ, state.heading) = (here.Place.x, here.Place.z, HeadingOf(here.Forward));
         state.currentPathType = last.currentPathType;
-        return place;
+        return here.Place;
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 place) =>

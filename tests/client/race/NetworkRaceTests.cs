@@ -155,11 +155,8 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var place = Shown(car).position;
-                if (lost > 0 && frame > lost && frame < lost + silence)
-                {
-                    flown = Math.Max(flown, Distance(before[car], place));
-                    offRoad = Math.Max(offRoad, OffRoad(place, car));
-                }
+                if (lost > 0 && frame > lost) offRoad = Math.Max(offRoad, OffRoad(place, car));
+                if (lost > 0 && frame > lost && frame < lost + silence) flown = Math.Max(flown, Distance(before[car], place));
                 if (lost > 0 && frame == lost + silence - 1) off.Add(Distance(driven[frame - late][car], place));
                 if (lost > 0 && frame == lost + silence + 40) Assert.InRange(Distance(driven[frame - late][car], place), 0, 10);
                 before[car] = place;
@@ -171,9 +168,9 @@ public class NetworkRaceTests
         Assert.InRange(off.Average(), 0, 200);
     }
 
-    /// <summary>How far from the nearest road a car could be on.</summary>
-    private static float OffRoad(SimVector3 place, int car) => Enumerable.Range(0, (int)global::PathController.PathType.GarageEntry)
-        .Min(type => Shown(car).pathController.GetPathData((global::PathController.PathType)type).centerLineSpline.splinePositions.Min(point => Distance(point.position, place)));
+    /// <summary>How far from the road that it counts as being on.</summary>
+    private static float OffRoad(SimVector3 place, int car) =>
+        Shown(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, place));
 
     [Fact]
     public void Whoever_hears_nothing_of_the_last_lap_still_sees_its_result()
