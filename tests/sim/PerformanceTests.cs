@@ -90,6 +90,17 @@ public class PerformanceTests
         }
     }
 
+    /// <summary>A beginner's car among those of the highest tier.</summary>
+    [Theory]
+    [InlineData(0.1f, 0)]
+    [InlineData(6, 2)]
+    public void Friends_cars_lie_no_further_apart_than_their_room_has_set(float spread, float least)
+    {
+        using var race = new TestRace(edit: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, room: new() { performanceNormalized = spread / PWFLobbyOptions.performanceMaxRange });
+        var laps = Array.ConvertAll(race.Cars.ToArray(), car => SimulationLapTimeModel.EstimateLapTime(car.performance.carStats, race.Session.circuit).TotalSeconds);
+        Assert.InRange(laps[0] - laps[^1], least, spread);
+    }
+
     [Fact]
     public void Whoever_attacks_drives_faster_than_he_does_alone()
     {

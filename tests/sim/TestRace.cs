@@ -13,13 +13,15 @@ internal sealed class TestRace : IDisposable
     /// <param name="players">Teams that wait for orders, from the first on; the game plays the others.</param>
     /// <param name="traits">In place of the authored race traits.</param>
     /// <param name="edit">Changes a team by its number.</param>
+    /// <param name="room">Of friends who race each other.</param>
     public TestRace(
-        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null)
+        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null, PWFLobbyOptions? room = null)
     {
         setup ??= new RaceSetup(Circuit.ECircuit.Tondela);
         var design = SimContent.CreateConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
-        var teams = new TeamGenerator(seed).Create(new FieldOfTeams { Players = players });
+        if (room != null) design.matchOptions = Serializer.Serialize(room);
+        var teams = new TeamGenerator(seed).Create(new FieldOfTeams { Players = players, GameMode = (short)(room == null ? GameModes.Championship : GameModes.PlayWithFriends) });
         if (edit != null || traits != null)
         {
             var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);

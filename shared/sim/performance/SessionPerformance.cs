@@ -303,7 +303,7 @@ public class SessionPerformance
         Place(inStats, (inVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF01);
     }
 
-    /// <summary>Between friends the cars keep their order, but the best and the worst always fill the lobby's spread.</summary>
+    /// <summary>Between friends the cars keep their order, but none lies further behind than their room has set.</summary>
     public void FlattenCarStatsForPlayWithFriendsMode()
     {
         var director = mSession.raceDirector.performanceDirector;
@@ -312,6 +312,9 @@ public class SessionPerformance
         var range = director.highestPerformanceStat - director.lowestPerformanceStat;
         // Without any rating in the field all cars are alike.
         Place(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
+        // Corners alone cost a weak car seconds, however near to each other the room wants the field.
+        if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
+            mCarStats.lowSpeedCorners = mCarStats.mediumSpeedCorners = mCarStats.highSpeedCorners = 1;
     }
 
     private static void Place(CarStats inStats, float inPerformance01)
