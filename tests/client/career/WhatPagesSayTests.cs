@@ -386,5 +386,18 @@ public class WhatPagesSayTests : InterfaceTest
         static string Words(Engine.Component row) => string.Join(' ', row.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText));
     }
 
+    [Theory]
+    [InlineData(0, true)]
+    [InlineData(1, false)]
+    public void Whoever_was_promised_the_better_car_reads_whether_he_has_it(int better, bool isKept)
+    {
+        Game.instance.player.team.driver1!.state.Contract = new() { CarQuality = GameEnums.CarQuality.Best };
+        Game.instance.partsManager.carParts.GetPart(better, PartType.Brakes)!.performance += 20;
+        Go(UIScreenType.CarDetailsScreen);
+        var promise = ((CarDetailsScreen)Manager.currentScreen!).promisedBestCar;
+        Assert.Equal((isKept, !isKept), (promise.hasBestCar.Active, promise.doesntHaveBestCar.Active));
+        Assert.Empty(Legibility.FindLostTexts(promise.Node));
+    }
+
     private static int Figure(Engine.Label label) => int.Parse(string.Concat(label.VisibleText.Where(char.IsAsciiDigit)));
 }

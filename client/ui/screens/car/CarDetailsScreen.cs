@@ -18,7 +18,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         page.Ui.Box(car =>
         {
             car.Add(out carImage).Fill();
-            car.Add(out promisedBestCar).At(20, 54, 260, 24);
+            car.Add(out promisedBestCar).At(20, 54, 320, 24);
             car.Tabs(tabs =>
             {
                 tabs.Tab(out car1Toggle, Texts.Car1);

@@ -25,7 +25,7 @@ public sealed class WornPartsDriverWidget : UIElement
             reliability.Means(Texts.Reliability, "spanner");
             reliability.isPercentage = true;
         }, 16, stretch: true).Right(88, 10, 352, 38);
-        ui.Add(out promisedBestCar).At(22, 54, 260, 24);
+        ui.Add(out promisedBestCar).At(22, 54, 320, 24);
         ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongFoot(234, 12, 12, 12);
         foreach (var part in parts) new Placed(part.Node).Grow();
     }

@@ -301,13 +301,14 @@ public class UIDriverContractLine : UIDriverContractDetails
 /// <summary>Whether the promise of the better car is kept. Two cars alike keep it.</summary>
 public class UIPromisedBestCar : UIElement
 {
-    public Label hasBestCar, doesntHaveBestCar;
+    public Node hasBestCar, doesntHaveBestCar;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Words(Texts.PromisedBestCar).Grow();
-        row.Value(out hasBestCar, Texts.Kept, Ink.Good);
-        row.Value(out doesntHaveBestCar, Texts.Broken, Ink.Bad);
+        // On the light behind a car red letters would get lost.
+        row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
+        row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
     }).Fill();
 
     /// <summary>To whoever drives it.</summary>
