@@ -4,62 +4,50 @@ using Particle = UINavigationParticleEffects.ParticleType;
 /// <summary>The way of what was won from its place on the page into the wallet.</summary>
 public static class PayoutFlight
 {
-    /// <summary>As long as the wallet needs to count up once the first sign has arrived.</summary>
-    private const float Landing = 1.1f, Counting = WalletCount.CURRENCY_LERP_TIME + .2f;
-
     /// <param name="from">The card, or a row of them.</param>
     /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
     /// <param name="amounts">What runs out while the wallet fills up, beside the amounts of reward cells in that row.</param>
     public static void Fly(this Payout payout, Node from, Action? then = null, params Label[] amounts)
     {
-        if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars
-            || (payout.Currencies.All(amount => amount <= 0) && payout.Materials.All(amount => amount <= 0)))
+        List<(CurrencyType Type, Particle Icon, int Amount)> paid =
+        [
+            .. payout.Currencies.Select(static (amount, type) => ((CurrencyType)type, UINavigationParticleEffects.IconOf((CurrencyType)type), amount)),
+            .. payout.Materials.Select(static (amount, kind) => (CurrencyType.CardShards, Particle.MaterialCommon1 + kind, amount)),
+        ];
+        paid.RemoveAll(static one => one.Amount <= 0);
+        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars)
         {
             then?.Invoke();
             return;
         }
-        var cells = from.Below<RewardCell>(alsoInactive: false).ToList();
-        void Send(Particle kind, string amount)
-        {
-            // In a row each thing has a place of its own.
-            var cell = cells.Find(cell => IsAmount(cell.value.Text, amount));
-            if (cell != null) cells.Remove(cell);
-            bars.particleEffects.EmitParticles(kind, cell?.Node ?? from);
-        }
 
-        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
+        // In a row each thing has a place of its own.
+        List<(Node Node, Label Label)> places =
+            [.. from.Below<RewardCell>(alsoInactive: false).Select(static cell => (cell.Node, cell.value)), .. amounts.Select(static label => (label.Node, label))];
+        var counts = paid.ConvertAll(one =>
         {
-            if (payout.Currencies[(int)type] is not (> 0 and var amount)) continue;
-            Send(UINavigationParticleEffects.IconOf(type), Write((int)type, amount));
-            WalletFigure.Of(type).Gain(amount);
-        }
-        for (var kind = 0; kind < payout.Materials.Count; kind++)
-            if (payout.Materials[kind] is > 0 and var amount) Send(Particle.MaterialCommon1 + kind, Write((int)CurrencyType.Count, amount));
-
+            var place = places.Find(place => IsAmount(place.Label.Text, Write(one.Type, one.Amount)));
+            var count = WalletFigure.Of(one.Type).Gain(one.Amount, one.Icon, place.Node ?? from);
+            if (places.Remove(place)) bars.Run(RunOut(place.Label, one.Type, count));
+            return count;
+        });
         UIGame.Current.PlaySound("rewardingJingle");
-        foreach (var label in from.Below<RewardCell>(alsoInactive: false).Select(static cell => cell.value).Concat(amounts))
-        {
-            if (payout.Currencies.Index().Concat(payout.Materials.Select(static amount => ((int)CurrencyType.Count, amount)))
-                .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));
-        }
-        bars.Run(Land(then));
+        bars.Run(Land(counts, then));
     }
 
-    private static string Write(int type, int amount) => type == (int)CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
+    private static string Write(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
 
     /// <summary>Nothing but a sign stands before it.</summary>
     private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
     /// <summary>In the end it stands there in full again, though paler.</summary>
-    private static IEnumerator<Wait> RunOut(Label label, int type, int amount)
+    private static IEnumerator<Wait> RunOut(Label label, CurrencyType type, WalletCount count)
     {
-        var (whole, colour, shown, left) = (label.Text, label.Color, label.Text, new AnimatedFloat());
-        yield return Wait.Seconds(Landing - .3f);
-        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, WalletCount.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
-        while (left.state == AnimatedFloat.State.Animating && label.Text == shown)
+        var (whole, colour, shown) = (label.Text, label.Color, label.Text);
+        var sign = whole[..^Write(type, count.Left).Length];
+        while (!count.IsOver && label.Text == shown)
         {
-            left.Update();
-            label.Text = shown = whole[..^Write(type, amount).Length] + Write(type, (int)MathF.Round(left.value));
+            label.Text = shown = sign + Write(type, count.Left);
             yield return Wait.Frame;
         }
         // Something else may stand there by now.
@@ -69,9 +57,9 @@ public static class PayoutFlight
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> Land(Action? then)
+    private static IEnumerator<Wait> Land(List<WalletCount> counts, Action? then)
     {
-        yield return Wait.Seconds(Landing + Counting);
+        while (!counts.TrueForAll(static count => count.IsOver)) yield return Wait.Frame;
         // The game may have started again meanwhile.
         if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }

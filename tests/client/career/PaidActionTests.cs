@@ -111,7 +111,7 @@ public class PaidActionTests : InterfaceTest
         Ask("while a reward comes in");
         question.OnContinueButton();
         Seconds(.3f);
-        WalletFigure.Of(CurrencyType.Money).Gain(5);
+        WalletFigure.Of(CurrencyType.Money).Gain(5, UINavigationParticleEffects.ParticleType.Money, question.Node);
         Seconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 

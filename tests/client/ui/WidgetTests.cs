@@ -32,28 +32,42 @@ public class WidgetTests : InterfaceTest
         return Tokens.Shown;
     })];
 
+    private static void Send(int tokens) => Tokens.Gain(tokens, UINavigationParticleEffects.ParticleType.Tokens, Manager.currentScreen!.Node);
+
     private static void Collect(int tokens)
     {
-        Tokens.Gain(tokens);
+        Send(tokens);
         WalletFigure.OnFirstParticleDeath((int)UINavigationParticleEffects.ParticleType.Tokens);
     }
 
-    [Fact]
-    public void A_payout_counts_the_wallet_up_and_then_calls_back()
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_reward_runs_out_while_the_wallet_counts_up_and_whoever_waits_hears_of_it_then(bool hasCell)
     {
         Go(UIScreenType.ScoutingScreen);
-        var pop = Put<UICurrencyPopWidget>();
         Dialogs.topBar.Show(hideBackground: false);
-        var paid = false;
+        var (before, shownAtEnd) = (Tokens.Shown, 0);
         UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
-        pop.Setup(CurrencyType.Tokens, 500);
-        pop.PopParticles(() => paid = true);
-        Assert.False(paid);
-        Assert.True(Until(() => Tokens.IsCounting));
-        Seconds(.6f);
-        Assert.False(paid);
-        Assert.True(Until(() => paid && !Tokens.IsCounting));
-        Assert.Equal((840, 840), (ShownOnPage, ShownOverDialogs));
+        Label amount;
+        if (hasCell)
+        {
+            var cell = Put<RewardCell>();
+            cell.Setup(RewardFaces.Currency(CurrencyType.Tokens, 500), RewardLook.Ahead);
+            amount = cell.value;
+            Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).Fly(cell.Node, OnPaid);
+        }
+        else
+        {
+            var pop = Put<UICurrencyPopWidget>();
+            pop.Setup(CurrencyType.Tokens, 500);
+            amount = pop.currencyAmount;
+            pop.PopParticles(OnPaid);
+        }
+        Assert.True(Until(() => Tokens.Shown > before + 100));
+        Assert.InRange(int.Parse(amount.VisibleText.Trim(' ', '+')), 1, 450);
+        Assert.True(Until(() => shownAtEnd > 0));
+        Assert.Equal((before + 500, before + 500), (shownAtEnd, ShownOverDialogs));
+
+        void OnPaid() => shownAtEnd = ShownOnPage;
     }
 
     [Fact]
@@ -235,7 +249,7 @@ public class WidgetTests : InterfaceTest
         Seconds(.9f);
         var before = Tokens.Shown;
         UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
-        Tokens.Gain(100);
+        Send(100);
         Assert.InRange(Sums(30)[^1], before + 100, UIGame.Current.Balance(CurrencyType.Tokens) - 100);
     }
 

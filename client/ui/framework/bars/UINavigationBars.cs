@@ -172,11 +172,11 @@ public sealed class UINavigationParticleEffects : UIElement
         return new(type, particles);
     });
 
-    public bool Has(ParticleType type) => Array.Exists(particleData, data => data.particleType == type);
-
-    public void EmitParticles(ParticleType type, Node? start)
+    /// <param name="target">Else its place in the wallet.</param>
+    public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
-        if (start.IsAlive() && Has(type)) EmitParticles(type, start, PlaceOf(type));
+        foreach (var data in particleData)
+            if (data.particleType == type) Emit(data, start, target ?? PlaceOf(type));
     }
 
     /// <summary>In the wallet that is seen: a dialog's own one covers that of the bars.</summary>
@@ -190,13 +190,7 @@ public sealed class UINavigationParticleEffects : UIElement
         return place;
     }
 
-    public void EmitParticles(ParticleType type, Node start, Node target) => SetParticleEmitterPos(type, start, target);
-
-    public void SetParticleEmitterPos(ParticleType type, Node start, Node target)
-    {
-        foreach (var data in particleData)
-            if (data.particleType == type) Emit(data, start, target);
-    }
+    public void SetParticleEmitterPos(ParticleType type, Node start, Node target) => EmitParticles(type, start, target);
 
     public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
     {

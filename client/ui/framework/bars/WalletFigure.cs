@@ -5,7 +5,7 @@ using Particle = UINavigationParticleEffects.ParticleType;
 /// A figure of the wallet, the same on every bar: what the player has, but for what is still on its way. A price is counted off before the
 /// backend hears of it, and what was won is counted up once its first icon has arrived, each by itself.
 /// </summary>
-public sealed class WalletFigure(Func<int> has, Particle icon = Particle.Count)
+public sealed class WalletFigure(Func<int> has)
 {
     private readonly List<WalletCount> mCounts = [];
     private int mSum;
@@ -28,8 +28,11 @@ public sealed class WalletFigure(Func<int> has, Particle icon = Particle.Count)
     }
 
     /// <summary>It lies in the wallet already, and may have been seen there.</summary>
-    public WalletCount Gain(int amount)
+    /// <param name="to">Where its icons fly; else to its place in the wallet.</param>
+    public WalletCount Gain(int amount, Particle icon, Node from, Node? to = null)
     {
+        // Those that still fly for an earlier one arrive now.
+        UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         mSum = Math.Min(mSum + amount, has());
         return Count(amount, icon);
     }
@@ -79,11 +82,10 @@ public sealed class WalletFigure(Func<int> has, Particle icon = Particle.Count)
     }
 }
 
-/// <summary>An amount that is counted into the wallet, or off it.</summary>
+/// <summary>An amount that is counted into the wallet, or off it. Where it stands beside a reward it runs out meanwhile.</summary>
 public sealed class WalletCount
 {
-    public const float CURRENCY_LERP_TIME = 1.2f;
-    private const float Delay = .55f;
+    private const float Delay = .55f, CURRENCY_LERP_TIME = 1.2f;
 
     private readonly AnimatedFloat mLeft = new();
     private readonly Particle mAwaited;
@@ -120,7 +122,7 @@ public sealed partial class Services
     internal readonly WalletFigure[] Wallet =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new WalletFigure(
-            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaff : UIGame.Current.Balance(currency), UINavigationParticleEffects.IconOf(currency))),
-        new(static () => UIGame.Current.BusyStaff, Particle.Staff),
+            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaff : UIGame.Current.Balance(currency))),
+        new(static () => UIGame.Current.BusyStaff),
     ];
 }

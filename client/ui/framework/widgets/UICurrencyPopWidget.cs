@@ -1,6 +1,7 @@
 using Career;
+using Particle = UINavigationParticleEffects.ParticleType;
 
-/// <summary>Pays an amount into the wallet: icons fly there, this counts down while the wallet counts up, then it calls back.</summary>
+/// <summary>Pays an amount into the wallet: icons fly there, this runs out while the wallet counts up, then it calls back.</summary>
 public sealed class UICurrencyPopWidget : UIElement
 {
     public Label currencyAmount;
@@ -9,11 +10,10 @@ public sealed class UICurrencyPopWidget : UIElement
     public bool appendCurrencyIcon = true, showSign = true;
 
     private CurrencyType mCurrencyType = CurrencyType.Count;
-    private UINavigationParticleEffects.ParticleType mNavParticleType = UINavigationParticleEffects.ParticleType.Count;
-    private int mAmount, mLastShownAmount;
-    private string? mSign;
-    private readonly AnimatedFloat mLerp = new();
-    private bool mUpdating, mEventRecieved = true;
+    private Particle mNavParticleType = Particle.Count;
+    private string mSign = "";
+    private int mAmount;
+    private WalletCount? mCount;
     private Action? mPopCompleteAction;
 
     protected override void Layout(Ui ui)
@@ -23,41 +23,25 @@ public sealed class UICurrencyPopWidget : UIElement
         ui.Node.Rect.Size = new(200, 32);
     }
 
-    public void Setup(CurrencyType currency, int amount)
-    {
-        mCurrencyType = currency;
-        mNavParticleType = UINavigationParticleEffects.IconOf(currency);
-        Begin(amount);
-    }
+    public void Setup(CurrencyType currency, int amount) =>
+        Setup(currency, UINavigationParticleEffects.IconOf(currency), UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
 
     /// <summary>Development materials, 0 to 8.</summary>
-    public void SetupMaterial(int material, int amount)
-    {
-        mCurrencyType = CurrencyType.Count;
-        if (material is >= 0 and <= 8) (mNavParticleType, mSign) = ((UINavigationParticleEffects.ParticleType)(material + 4), DevelopmentItem.DevIcon[material]);
-        Begin(amount);
-    }
+    public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards, Particle.MaterialCommon1 + material, DevelopmentItem.DevIcon[material], amount);
 
-    public void SetupAsStaff(int amount)
-    {
-        mCurrencyType = CurrencyType.Count;
-        mNavParticleType = UINavigationParticleEffects.ParticleType.Staff;
-        Begin(amount);
-    }
+    public void SetupAsStaff(int amount) => Setup(CurrencyType.Staff, Particle.Staff, "", amount);
 
-    private void Begin(int amount)
+    private void Setup(CurrencyType currency, Particle icon, string sign, int amount)
     {
+        (mCurrencyType, mNavParticleType, mSign, mAmount) = (currency, icon, sign, amount);
         currencyAmountCanvasGroup.Alpha = 1;
-        mUpdating = false;
-        mAmount = amount;
         SetCurrencyText(amount);
     }
 
     public void SetCurrencyText(int amount)
     {
         var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
-        var icon = appendCurrencyIcon ? mSign ?? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
-        currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
+        currencyAmount.Text = $"{(appendCurrencyIcon && mSign.Length > 0 ? $"{mSign} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);
@@ -66,59 +50,29 @@ public sealed class UICurrencyPopWidget : UIElement
     private void Pop(Node? target, Action? onComplete)
     {
         mPopCompleteAction = onComplete;
-        mEventRecieved = false;
-        CanvasParticles.FirstArrival.Remove(DoCountDown);
-        CanvasParticles.FirstArrival.Add(DoCountDown);
-        var bars = UIManager.instance.navigationBars;
-        if (target == null) bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint);
-        else bars.particleEffects.EmitParticles(mNavParticleType, particleSpawnPoint, target);
-        if (mCurrencyType < CurrencyType.Count) WalletFigure.Of(mCurrencyType).Gain(mAmount);
+        mCount = WalletFigure.Of(mCurrencyType).Gain(mAmount, mNavParticleType, particleSpawnPoint, target);
         UIGame.Current.PlaySound("rewardingJingle");
-
-        // Nothing flies for this kind: it counts at once, or its dialog would never close.
-        if (!bars.particleEffects.Has(mNavParticleType)) DoCountDown((int)mNavParticleType);
-    }
-
-    public void DoCountDown(int tag)
-    {
-        if (mEventRecieved || tag != (int)mNavParticleType) return;
-        mEventRecieved = true;
-        mLastShownAmount = mAmount;
-        mLerp.SetValue(mAmount, 0, AnimatedFloat.Animation.Animate, 0, 1.2f, EasingUtility.Easing.InOutQuad);
-        mUpdating = true;
-        UIGame.Current.PlaySound("moneyGain");
     }
 
     protected override void OnFrame()
     {
-        if (!mUpdating) return;
-        if (mLerp.state == AnimatedFloat.State.Idle)
-        {
-            Finish();
-            return;
-        }
-        mLerp.Update();
-        var now = (int)MathF.Round(mLerp.value);
-        if (now == mLastShownAmount) return;
-        mLastShownAmount = now;
-        SetCurrencyText(now);
-    }
-
-    private void Finish()
-    {
-        mUpdating = false;
-        SetCurrencyText(mAmount);
-        currencyAmountCanvasGroup.Alpha = .5f;
-        UIGame.Current.StopSound("moneyGain");
-        (var complete, mPopCompleteAction) = (mPopCompleteAction, null);
-        complete?.Invoke();
+        if (mCount is { IsOver: true }) Finish();
+        else if (mCount != null) SetCurrencyText(mCount.Left);
     }
 
     /// <summary>Whoever waits for the payout hears of it, even when this goes away first.</summary>
     protected override void OnDeactivate()
     {
-        CanvasParticles.FirstArrival.Remove(DoCountDown);
-        if (mPopCompleteAction != null) Finish();
+        if (mCount != null) Finish();
+    }
+
+    private void Finish()
+    {
+        mCount = null;
+        SetCurrencyText(mAmount);
+        currencyAmountCanvasGroup.Alpha = .5f;
+        (var complete, mPopCompleteAction) = (mPopCompleteAction, null);
+        complete?.Invoke();
     }
 }
 

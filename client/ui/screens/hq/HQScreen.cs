@@ -340,16 +340,13 @@ public class UIHeadquartersStaffWidget : UIElement
     /// <summary>The new ones walk up to the bar; nobody waits for them.</summary>
     private void OnStaffUpgraded()
     {
-        var people = mStaffMultiplier * UIHeadquartersStaffIconWidget.People;
-        AudioManager.instance.rewardingJingle.Play();
         currencyPop.SetActive(true);
-        currencyPop.SetupAsStaff(people);
+        currencyPop.SetupAsStaff(mStaffMultiplier * UIHeadquartersStaffIconWidget.People);
         currencyPop.PopParticles(() =>
         {
             currencyPop.SetActive(false);
             Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
         });
-        WalletFigure.Of(CurrencyType.Staff).Gain(people);
         mStaffMultiplier = 1;
     }
 }
