@@ -104,8 +104,8 @@ public sealed class LoadingAssetsState : AppState
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
             // The login says what is wrong, and tries again.
-            TalkingToPlayfabDialogBox.ShowModal();
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
+            TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
         // A race's page may still come into view, but nobody takes it away.
@@ -117,11 +117,7 @@ public sealed class LoadingAssetsState : AppState
         else ChooseWhatToLoad(ui);
     }
 
-    public void OnTeamReset(object? inTeam)
-    {
-        mWaitForEventTeamReset = false;
-        TalkingToPlayfabDialogBox.HideModal();
-    }
+    public void OnTeamReset(object? inTeam) => mWaitForEventTeamReset = false;
 
     private void UnloadEverything(UIManager ui)
     {

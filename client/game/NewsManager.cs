@@ -62,8 +62,7 @@ public sealed class NewsManager
             return;
         }
         mFirstShown = first?.Item.NewsId;
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => OnNewsFetchedHomescreenError());
+        PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), waits: true);
     }
 
     /// <summary>What was news at the start is none once its day or week is over.</summary>
@@ -100,15 +99,9 @@ public sealed class NewsManager
     {
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
-        if (allNewsItems.Count == 0) OnNewsFetchedHomescreenError();
-        else if (allNewsItems.Exists(item => item.ImageURL.Length > 0)) Run.Await(DownloadImages(true));
-        else ShowAll();
-    }
-
-    private static void OnNewsFetchedHomescreenError()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        NoNewsToShow();
+        if (allNewsItems.Count == 0) NoNewsToShow();
+        else Run.Await(DownloadImages(true));
+        TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
     public static void NoNewsToShow() => GenericConfirmationDialogBox.Tell(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
@@ -166,11 +159,8 @@ public sealed class NewsManager
         if (homeScreen) ShowAll();
     }
 
-    private void ShowAll()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
+    private void ShowAll() =>
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
-    }
 
     private static async Task<SKImage?> Download(Uri address)
     {

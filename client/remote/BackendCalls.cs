@@ -39,14 +39,14 @@ public static class BackendCalls
 
     private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue, string? choice = null)
     {
-        if (waits) TalkingToPlayfabDialogBox.Await();
+        TalkingToPlayfabDialogBox.ShowWhile(() => waits);
         PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
         {
-            if (waits) TalkingToPlayfabDialogBox.Done();
+            waits = false;
             answered?.Invoke(reply);
         }, broken =>
         {
-            if (waits) TalkingToPlayfabDialogBox.Done();
+            waits = false;
             error(broken);
         }, priority: priority, skip_queue: skip_queue, choice: choice);
     }

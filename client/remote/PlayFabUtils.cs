@@ -35,9 +35,6 @@ public static class PlayFabUtils
 
         /// <summary>Sent by this game and not answered yet.</summary>
         public int Open;
-
-        /// <summary>Nothing can be pressed until so many are done.</summary>
-        public int Awaited;
     }
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
@@ -77,24 +74,38 @@ public static class PlayFabUtils
     }
 
     /// <summary>Any other question to the backend. Failures go to the shared handler unless the caller takes them.</summary>
-    public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null)
+    /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
+    public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
         where TReply : class
     {
         var game = State.Game;
-        State.Open++;
-        Backend.Send(request,
-            reply => Answered(game, () => onReply(reply)),
-            error => Answered(game, () =>
+        TalkingToPlayfabDialogBox.ShowWhile(() => waits);
+        Send();
+
+        void Send()
+        {
+            State.Open++;
+            Backend.Send(request, reply => Answered(game, () =>
+            {
+                waits = false;
+                onReply(reply);
+            }), error => Answered(game, () =>
             {
                 // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
-                if ((request is PurchaseItemRequest || onError == null) && BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
-                else (onError ?? OnErrorCallback)(error);
+                if ((request is PurchaseItemRequest || onError == null) && BackendErrorCode.IsPassing(error.Code) && App.IsActive())
+                {
+                    App.instance.Run(AskAgain());
+                    return;
+                }
+                waits = false;
+                (onError ?? OnErrorCallback)(error);
             }));
+        }
 
         IEnumerator<Wait> AskAgain()
         {
             yield return Wait.Seconds(RETRY_WAIT);
-            if (game == State.Game) Ask(request, onReply, onError);
+            if (game == State.Game) Send();
         }
     }
 
@@ -189,7 +200,7 @@ public static class PlayFabUtils
     public static void ClearQueuedRequests()
     {
         State.Game++;
-        State.Open = State.Awaited = 0;
+        State.Open = 0;
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();
@@ -220,7 +231,6 @@ public static class PlayFabUtils
     {
         if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager.isReady: true, currentScreen: not null } ui) return false;
         Debug.LogWarning($"{function} refused: {reason}");
-        TalkingToPlayfabDialogBox.HideModal();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
         GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, ui.RefreshCurrentPage);
@@ -239,7 +249,6 @@ public static class PlayFabUtils
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {

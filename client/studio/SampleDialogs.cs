@@ -17,7 +17,7 @@ public static class SampleDialogs
             case LanguageSelectDialogBox language: language.Show(null); break;
             case HighActivityDialogBox busy: busy.Show(); break;
             case ConnectionStatusDialogBox connection: connection.Show(); break;
-            case TalkingToPlayfabDialogBox waiting: waiting.Show(); break;
+            case TalkingToPlayfabDialogBox: TalkingToPlayfabDialogBox.ShowWhile(static () => true); break;
             case NoInternetConnectionDialogBox offline:
                 Services.Current.IsOnline = false;
                 offline.Show();

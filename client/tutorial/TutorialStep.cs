@@ -104,7 +104,6 @@ public class TutorialStep : Tutorial
 
     private void Finish()
     {
-        if (optionalOnCompleteActions.Contains(OnCompleteAction.ShowTalkingToPlayfabDialog)) TalkingToPlayfabDialogBox.HideModal();
         if (Manager.nextTutorialIdNullable != mTutorialData.Id) return;
         Manager.SetTutorialSeen(mTutorialData.Id);
         TallyhornManager.OnTutorialStepFinished(mTutorialData);
@@ -184,7 +183,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.ExitSandboxState1: Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END; break;
             case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
-            case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowModal(); break;
+            case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowWhile(() => currentShutdownStep < optionalOnCompleteActions.Count); break;
         }
         GoToNextShutdownState();
     }

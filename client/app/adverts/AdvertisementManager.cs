@@ -43,7 +43,6 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     private void EndSetup(State state)
     {
         mCurrentState = state;
-        TalkingToPlayfabDialogBox.HideModal();
         var waiting = mOnAdsSDKSetup;
         mOnAdsSDKSetup = null;
         waiting?.Invoke();
@@ -92,7 +91,6 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
             return;
         }
         mCallback = callback;
-        TalkingToPlayfabDialogBox.ShowModal();
         if (isReady) ShowAdvert(placement);
         else
         {
@@ -100,11 +98,11 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
             if (mCurrentState == State.None) PreInit();
             if (mCurrentState == State.Prepared) Init();
         }
+        TalkingToPlayfabDialogBox.ShowWhile(() => mOnAdsSDKSetup != null || mRequestingPlacement);
     }
 
     private void ShowAdvert(AdPlacementType placement)
     {
-        TalkingToPlayfabDialogBox.ShowModal();
         mCurrentPlacement = RewardedVideos.CreateIronSourcePlacement($"{placement}");
         mCurrentPlacement.EventReportingName = $"{placement}";
         (mRequestingPlacement, mPlacementRequestTime, mNextPreload) = (true, Clock.RealTime, 0);
@@ -123,7 +121,6 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         else if (placement.IsReady())
         {
             mRequestingPlacement = false;
-            TalkingToPlayfabDialogBox.HideModal();
             if (!placement.Show()) End(false);
         }
         else if (now >= mNextPreload)
@@ -138,7 +135,6 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         TallyhornManager.OnAdvertEvent(mCurrentPlacement?.MediatorKey ?? "", watched);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
-        TalkingToPlayfabDialogBox.HideModal();
         foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx }) AudioManager.instance.ReloadFromPrefs(type);
         var answer = mCallback;
         mCallback = null;

@@ -28,17 +28,6 @@ public sealed class BoardRequests
         });
     }
 
-    /// <summary>Whoever asks while another page does is turned away at once, but the boards come for both.</summary>
-    public static void WhenThere(Func<bool> isRunning, Action show)
-    {
-        UIManager.instance.Run(Steps());
-        IEnumerator<Wait> Steps()
-        {
-            if (isRunning()) yield return Wait.Until(() => !isRunning());
-            show();
-        }
-    }
-
     private void Close()
     {
         if (--_open > 0) return;

@@ -19,7 +19,6 @@ public sealed partial class GmaManager
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
-        if (type != FetchType.VoteCounts && !IsFetchingData && OpenPage != null) TalkingToPlayfabDialogBox.ShowModal();
         // A new ban is told before the day's present.
         if (type != FetchType.VoteCounts) mAnswered ??= Run.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
@@ -30,6 +29,7 @@ public sealed partial class GmaManager
             case FetchType.VoteCounts: GetVoteCounts(); break;
             case FetchType.T7Profiles: FetchProfiles(); break;
         }
+        if (OpenPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
 
     private void FetchTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.GMA_DATA]), reply =>
@@ -106,9 +106,6 @@ public sealed partial class GmaManager
         AttemptToShowNewBanNotification();
         mAnswered?.Invoke();
         mAnswered = null;
-        if (OpenPage is not { } page) return;
-        TalkingToPlayfabDialogBox.HideModal();
-        page.Refresh();
     }
 
     private void Retry(FetchType type, BackendError error, Action again, Action giveUp)

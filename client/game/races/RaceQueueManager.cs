@@ -307,7 +307,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (PlayWithFriends.IsPlayerInLobby())
         {
             mOnRoomLeft = () => PayForRace(gameMode, onPaid);
-            PlayWithFriends.instance.lobbyManager.AskToLeave(() => PlayWithFriends.instance.lobbyManager.LeaveGroup(this));
+            PlayWithFriends.instance.lobbyManager.AskToLeave(this);
             return;
         }
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
@@ -321,11 +321,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         });
     }
 
-    public void OnGroupLeaveComplete()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        mOnRoomLeft?.Invoke();
-    }
+    public void OnGroupLeaveComplete() => mOnRoomLeft?.Invoke();
 
     /// <summary>The computer drives for the player in a match. The start finds it and leads there.</summary>
     public static void OfferMatch() => GenericConfirmationDialogBox.Ask(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));

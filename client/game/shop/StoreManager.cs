@@ -130,7 +130,7 @@ public sealed class StoreManager
     public void RefreshStoreScreen() => Changed?.Invoke();
 
     /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
-    public void PurchaseItem(StoreItem item, Action<Payout>? bought = null, Action? failed = null)
+    public void PurchaseItem(StoreItem item, Action<Payout>? bought = null)
     {
         if (mIsBuying) return;
         mIsBuying = true;
@@ -150,18 +150,17 @@ public sealed class StoreManager
             mIsBuying = false;
             // Whatever was wrong, a price or a deal that has ended: the shelves show how it is now.
             if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
-                GetStoreData(item.storeID, () => AskAgain(item, bought, failed));
+                GetStoreData(item.storeID, () => AskAgain(item, bought));
             else
             {
                 PlayFabUtils.OnErrorCallback(error);
                 Load();
             }
-            failed?.Invoke();
-        });
+        }, waits: true);
     }
 
     /// <summary>Nothing was paid. What is still for sale is offered at its new price.</summary>
-    private void AskAgain(StoreItem before, Action<Payout>? bought, Action? failed)
+    private void AskAgain(StoreItem before, Action<Payout>? bought)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
@@ -176,7 +175,7 @@ public sealed class StoreManager
         {
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
             var missing = price - wallet.Get(currency);
-            if (missing <= 0) PurchaseItem(item, bought, failed);
+            if (missing <= 0) PurchaseItem(item, bought);
             else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
             else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing);
         }

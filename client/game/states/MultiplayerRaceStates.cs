@@ -338,7 +338,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _leaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        TalkingToPlayfabDialogBox.ShowModal();
+        TalkingToPlayfabDialogBox.ShowWhile(() => Run.stateManager.IsInState(type));
     }
 
     private void GoAway()
@@ -422,7 +422,6 @@ public sealed class MultiplayerQuitGameState() : GameState(EGameState.Multiplaye
     {
         base.OnEnter(fromSave);
         MultiplayerClient.instance.managers.raceManager.SetState(MultiplayerRaceManager.State.Idle);
-        TalkingToPlayfabDialogBox.HideModal();
         MultiplayerManager.GoToFrontend();
     }
 }

@@ -185,11 +185,7 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     public void Start() => BeginWithTeam();
     protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
 
-    protected override void OnTimeout()
-    {
-        Stop();
-        Manager.listener?.OnRaceStartTimeOut();
-    }
+    protected override void OnTimeout() => Stop();
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)

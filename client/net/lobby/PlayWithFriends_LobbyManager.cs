@@ -8,7 +8,6 @@ public interface IPWFLobbyManager
     PWFActionStatus SetLobbyOptions(PWFLobbyOptions? options);
     PWFActionStatus KickGroupMember(string id);
     PWFActionStatus BanGroupMember(string id);
-    PWFActionStatus LeaveGroup();
     PWFActionStatus StartRace();
     PWFActionStatus SetReady(bool ready);
     PWFGroupSlot[] GetGroupData();
@@ -42,7 +41,6 @@ public interface IPWFLobbyEvents
 
     /// <summary>It counts down.</summary>
     void OnRaceStart();
-    void OnRaceStartTimeOut();
 
     /// <summary>It has counted down.</summary>
     void RaceStarted();
@@ -159,22 +157,19 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         return PWFActionStatus.Success;
     }
 
-    public PWFActionStatus LeaveGroup() => LeaveGroup(null);
-
-    public PWFActionStatus LeaveGroup(IGroupLeaveActionHandler? handler)
+    public PWFActionStatus LeaveGroup(IGroupLeaveActionHandler? handler = null)
     {
         Stop();
         actionManager.leaveAction.Start(handler);
         return PWFActionStatus.Success;
     }
 
-    /// <param name="leave">Once the player has confirmed it.</param>
-    public void AskToLeave(Action leave)
+    public void AskToLeave(IGroupLeaveActionHandler? handler = null)
     {
         mConfirmLeaving = () =>
         {
-            TalkingToPlayfabDialogBox.ShowModal();
-            leave();
+            LeaveGroup(handler);
+            TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
         GenericConfirmationDialogBox.Ask(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
     }
@@ -240,7 +235,6 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (UI?.currentScreen is not LobbyScreen) return;
         foreach (var dialog in UI.dialogBoxManager?.openDialogs.ToArray() ?? [])
             if (dialog is LeaderboardPlayerDialogBox or TrackInfoDialogBox) dialog.Hide();
-        TalkingToPlayfabDialogBox.HideModal();
     }
 
     // ---- The line is lost ----

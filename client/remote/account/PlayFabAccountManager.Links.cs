@@ -82,6 +82,7 @@ public sealed partial class PlayFabAccountManager
                 SignInService.Current.LogOut();
                 End(ref mOnLinkedFailed);
             });
+            TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
         {
             Debug.Log($"Sign-in failed: {reason}");
@@ -102,7 +103,7 @@ public sealed partial class PlayFabAccountManager
             // The next start opens what this machine had.
             PlayFabUtils.LogPlayFabError(error);
             App.instance.RestartGame(false, true);
-        });
+        }, waits: true);
     }
 
     private void OnLoginCancelled() => End(ref mOnLoginCancelled);
@@ -143,12 +144,12 @@ public sealed partial class PlayFabAccountManager
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.Ask(new LinkIdentityRequest(token),
                 // Should this machine still open the career by itself as well, the link holds all the same.
-                _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked()),
+                _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), waits: true),
                 error =>
                 {
                     if (error.Code == BackendErrorCode.LinkedElsewhere) onTaken();
                     else OnLinkRefused();
-                });
+                }, waits: true);
         }, reason =>
         {
             Debug.Log($"Sign-in failed: {reason}");

@@ -53,17 +53,11 @@ public sealed partial class PlayFabAccountManager
         FilePrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
     /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
-    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done)
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ =>
-            BackendCalls.Send(function, reply =>
-            {
-                if (PlayFabUtils.CheckForError(reply)) return;
-                TalkingToPlayfabDialogBox.HideModal();
-                done(reply);
-            }));
-    }
+    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done) =>
+        PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
+        {
+            if (!PlayFabUtils.CheckForError(reply)) done(reply);
+        }, waits: true), waits: true);
 }
 
 public sealed partial class Services

@@ -19,8 +19,6 @@ public sealed class RecoveryKeySignIn : SignInService
 
     public override void LogIn(Action<string?> onDone, Action<string> onFail)
     {
-        // The question stands where the waiting sign was.
-        TalkingToPlayfabDialogBox.HideModal();
         var dialog = Dialogs.GetDialog<EnterRecoveryKeyDialogBox>()!;
         dialog.Show(() => onDone(null), Texts.Cancel, () => Check(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
@@ -34,10 +32,8 @@ public sealed class RecoveryKeySignIn : SignInService
             onDone(RecoveryKeys.Identity(key));
             return;
         }
-        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new FindCareerRequest(key), found =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (found.PlayerId == UIGame.Current.PlayerId)
             {
                 GenericConfirmationDialogBox.Tell(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
@@ -45,11 +41,7 @@ public sealed class RecoveryKeySignIn : SignInService
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.With(Texts.ReplaceCareerInfo, Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
-            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () =>
-            {
-                TalkingToPlayfabDialogBox.ShowModal();
-                onDone(RecoveryKeys.Identity(key));
-            }, Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
+            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.Identity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)
@@ -60,7 +52,7 @@ public sealed class RecoveryKeySignIn : SignInService
             // Nobody has looked yet what the key opens.
             PlayFabUtils.OnErrorCallback(error);
             onDone(null);
-        });
+        }, waits: true);
     }
 
     private static string Describe(string team, int series, DateTime? played)
@@ -71,15 +63,11 @@ public sealed class RecoveryKeySignIn : SignInService
 
     public override bool Secure(Action onDone, Action onFail)
     {
-        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
-        }, error =>
+        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply => Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone), error =>
         {
             PlayFabUtils.LogPlayFabError(error);
             onFail();
-        });
+        }, waits: true);
         return true;
     }
 }

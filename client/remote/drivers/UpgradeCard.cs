@@ -40,13 +40,13 @@ public static class UpgradeCard
 
     /// <summary>A new version of the game may have lifted a skill beyond its limit. Asks for one driver at a time.</summary>
     /// <returns>Whether the player has to do something first.</returns>
-    public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring, Action? on_respec) =>
-        driver_1 != null && RespecDriverIfRequired(driver_1, hiring, on_respec) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring, on_respec);
+    public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring) =>
+        driver_1 != null && RespecDriverIfRequired(driver_1, hiring) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring);
 
-    public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring, Action? on_respec)
+    public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring)
     {
         if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MostPerSkill)) return false;
-        GenericConfirmationDialogBox.Ask(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, on_respec, DriverLevelUpDialogBox.Mode.Respec));
+        GenericConfirmationDialogBox.Ask(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, null, DriverLevelUpDialogBox.Mode.Respec));
         return true;
     }
 }

@@ -1,6 +1,8 @@
-/// <summary>Holds everything still while the backend is being asked. One hide closes it, unless somebody has said that he still waits.</summary>
+/// <summary>Holds everything still as long as something is waited for. Whoever waits says so only where that begins.</summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
+    private readonly List<Func<bool>> mWaits = [];
+
     protected override void Layout(Ui ui)
     {
         hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = updateFinanceTopBar = false;
@@ -10,31 +12,22 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <summary>Mostly it is gone before there is anything to see, and the page or dialog that was asked for follows with its own sound.</summary>
     public override bool isHeard => false;
 
-    public void Show() => Open();
-    public void Close() => Hide();
+    /// <summary>It goes after whatever a frame has brought, and before the page below it is drawn.</summary>
+    public override int FrameOrder => -15;
 
     /// <summary>From anywhere; without an interface nobody has to be held up.</summary>
-    public static void ShowModal()
+    /// <param name="waits">Whether it is still under way.</param>
+    public static void ShowWhile(Func<bool> waits)
     {
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        if (!waits() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
+        dialog.mWaits.Add(waits);
+        dialog.Open();
+        UIManager.instance.OnScreenRegainingFocus();
     }
 
-    public static void HideModal()
+    protected override void OnLateFrame()
     {
-        if (UIManager.InstanceExists && Services.Current.BackendCalls.Awaited == 0) UIManager.instance.dialogBoxManager?.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
-    }
-
-    /// <summary>Stays until as many are done: behind a lost line the answer that comes first is often another one's.</summary>
-    public static void Await()
-    {
-        Services.Current.BackendCalls.Awaited++;
-        ShowModal();
-    }
-
-    public static void Done()
-    {
-        var calls = Services.Current.BackendCalls;
-        calls.Awaited = Math.Max(0, calls.Awaited - 1);
-        HideModal();
+        mWaits.RemoveAll(static waits => !waits());
+        if (mWaits.Count == 0) Hide();
     }
 }

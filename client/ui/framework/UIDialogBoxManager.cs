@@ -115,9 +115,12 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
-        if (dialog is not TalkingToPlayfabDialogBox) World.Current.HoldPicture();
         ShowWhatLiesBelow();
-        UIManager.instance.OnScreenRegainingFocus();
+        if (dialog is not TalkingToPlayfabDialogBox)
+        {
+            World.Current.HoldPicture();
+            UIManager.instance.OnScreenRegainingFocus();
+        }
         if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
     }
 

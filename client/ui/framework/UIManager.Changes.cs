@@ -65,12 +65,8 @@ public sealed partial class UIManager
         }
 
         mIsChangingScreen = true;
-        TalkingToPlayfabDialogBox.Await();
-        StartScreenLoading(true, () =>
-        {
-            TalkingToPlayfabDialogBox.Done();
-            Go();
-        }, inScreenType);
+        StartScreenLoading(true, Go, inScreenType);
+        TalkingToPlayfabDialogBox.ShowWhile(() => isLoadingScreens);
 
         void Go()
         {
@@ -236,10 +232,10 @@ public sealed partial class UIManager
         UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
         // The next page knows what is new, unless the answer is still on its way.
         mIsOutOfDate &= !IsBackendIdle;
+        mRegainsFocus = false;
         Enter(next);
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
-        mRegainsFocus = false;
         mDesiredNavigation = null;
         // Those of pages that never stood hear nothing of their end.
         textHelpInfos.RemoveAll(static help => !help.IsAlive());
@@ -257,7 +253,7 @@ public sealed partial class UIManager
     private void ShowWhatIsWhole()
     {
         const float usualAnswer = .1f;
-        var isAwaited = mIsChangingScreen || dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] } || !IsBackendIdle && World.Current.HeldFor < usualAnswer;
+        var isAwaited = mIsChangingScreen || IsHeld || !IsBackendIdle && World.Current.HeldFor < usualAnswer;
         if (!isAwaited || isScreenFadeActive) World.Current.ShowPicture();
     }
 
@@ -306,13 +302,15 @@ public sealed partial class UIManager
 
     internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
-    /// <summary>A dialog has closed. The page tells in the same frame what it has changed, but not before the answer that it has waited for is read.</summary>
+    /// <summary>A dialog has closed, or the player waits for something. The page tells what that has changed in the frame in which nothing is waited for any more.</summary>
     public void OnScreenRegainingFocus() => mRegainsFocus = true;
+
+    private bool IsHeld => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
 
     private void RefreshWhatIsOld()
     {
         // What is held would slip away below the finger.
-        if (!mRegainsFocus && (!mIsOutOfDate || Input.Down || !IsBackendIdle) || !UIGame.Current.IsComplete) return;
+        if (IsHeld || !mRegainsFocus && (!mIsOutOfDate || Input.Down || !IsBackendIdle) || !UIGame.Current.IsComplete) return;
         mIsOutOfDate &= !IsBackendIdle;
         mRegainsFocus = false;
         RefreshCurrentPage();

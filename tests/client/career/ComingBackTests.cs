@@ -76,10 +76,11 @@ public class ComingBackTests : InterfaceTest
     {
         Go(UIScreenType.HomeScreen);
         Seconds(1);
-        TalkingToPlayfabDialogBox.ShowModal();
+        var isAsking = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
         Seconds(1);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
-        TalkingToPlayfabDialogBox.HideModal();
+        isAsking = false;
         Assert.True(Until(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
         Dialogs.OnContinueButton();
     }
@@ -125,9 +126,11 @@ public class ComingBackTests : InterfaceTest
     {
         Go(UIScreenType.HomeScreen);
         Seconds(1);
-        TalkingToPlayfabDialogBox.ShowModal();
+        var isAsking = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
         foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift }) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
-        TalkingToPlayfabDialogBox.HideModal();
+        isAsking = false;
+        Run.World.Frame();
         foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })
         {
             Assert.True(Until(() => Dialogs.IsDialogOpen()));

@@ -24,11 +24,11 @@ public class DialogTests : InterfaceTest
     public void A_room_that_is_gone_takes_only_its_own_question_along()
     {
         var rooms = PlayWithFriends.instance;
-        rooms.lobbyManager.AskToLeave(() => Assert.Fail("There is nothing to leave any more."));
+        rooms.lobbyManager.AskToLeave();
         rooms.Reset();
         Assert.False(Question.IsActive());
 
-        rooms.lobbyManager.AskToLeave(() => { });
+        rooms.lobbyManager.AskToLeave();
         Question.Show(null, "", () => { }, "Yes", "The race was broken off.", "Called off");
         rooms.Reset();
         Assert.True(Question.IsActive());
@@ -93,9 +93,11 @@ public class DialogTests : InterfaceTest
         var waiting = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
         Line.Break(Line.Trouble.Late, 2);
         BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, waits: true);
-        TalkingToPlayfabDialogBox.ShowModal();
-        TalkingToPlayfabDialogBox.HideModal();
+        var isAsking = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
+        isAsking = false;
         PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
+        Seconds(.1f);
         Assert.True(waiting.IsActive());
         Line.Mend();
         Assert.True(Until(() => !waiting.IsActive()));
@@ -110,12 +112,7 @@ public class DialogTests : InterfaceTest
         Line.Break(Line.Trouble.Late, .06f);
         Question.Show(null, "No", () =>
         {
-            if (waits) TalkingToPlayfabDialogBox.Await();
-            PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ =>
-            {
-                if (waits) TalkingToPlayfabDialogBox.Done();
-                Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?");
-            });
+            PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), waits: waits);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
         Assert.True(Until(() =>

@@ -22,7 +22,7 @@ public class WidgetTests : InterfaceTest
     /// <summary>The answer to it takes its time.</summary>
     private static void Pay(Transaction price)
     {
-        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowModal());
+        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
         ConfirmPrice();
     }
 
@@ -187,7 +187,7 @@ public class WidgetTests : InterfaceTest
         Go(UIScreenType.ScoutingScreen);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         var before = UIGame.Current.Balance(CurrencyType.Tokens);
-        TalkingToPlayfabDialogBox.ShowModal();
+        TalkingToPlayfabDialogBox.ShowWhile(() => !Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.IsActive());
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
         Seconds(1);

@@ -212,23 +212,24 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public void CreateLobby(Action? inPostCreateLobbyAction)
     {
         mPostAction = inPostCreateLobbyAction;
-        if (!Rooms.loginManager.CreateGroup(this)) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        SetInteractable(false);
+        if (Rooms.loginManager.CreateGroup(this)) Await();
     }
 
     public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction)
     {
         mPostAction = inPostJoinLobbyAction;
-        if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) || !Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) return;
-        TalkingToPlayfabDialogBox.ShowModal();
+        if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) Await();
+    }
+
+    private void Await()
+    {
         SetInteractable(false);
+        TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.loginManager.IsCreatingGroup() || Rooms.loginManager.IsJoiningGroup());
     }
 
     /// <summary>The page goes as it was when the button was pressed: else the code would seem refused.</summary>
     private void Enter()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         var post = mPostAction;
         mPostAction = null;
         post?.Invoke();
@@ -239,15 +240,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
 
-    private void StopWaiting()
-    {
-        SetInteractable(true);
-        TalkingToPlayfabDialogBox.HideModal();
-    }
-
     private void Refuse(PlayWithFriendsError error, bool isJoining)
     {
-        StopWaiting();
+        SetInteractable(true);
         if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } notice) return;
         notice.SetAction(UIManager.instance.RefreshCurrentPage);
         notice.Show(error, isJoining, ServerMaintenanceDialogBox.ButtonMode.OK_TriggerAction);
@@ -273,7 +268,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void TellOfRace(RSPAuthSuccessStatus status)
     {
-        StopWaiting();
+        SetInteractable(true);
         if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferMatch();
         else GenericConfirmationDialogBox.Tell(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
     }
@@ -281,15 +276,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
     public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
 
-    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions)
+    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhile(inQueue, () =>
     {
-        TalkingToPlayfabDialogBox.HideModal();
-        HighActivityDialogBox.ShowWhile(inQueue, () =>
-        {
-            actions.Stop();
-            SetInteractable(true);
-        });
-    }
+        actions.Stop();
+        SetInteractable(true);
+    });
 }
 
 /// <summary>Eight places for a code, large enough to type it from a telephone call.</summary>

@@ -140,7 +140,7 @@ public class GMAOverviewScreen : UIScreen
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
         mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
         voteCountedPopupObject.SetActive(false);
-        if (mGmaManager.IsFetchingData) TalkingToPlayfabDialogBox.ShowModal();
+        TalkingToPlayfabDialogBox.ShowWhile(() => mGmaManager.IsFetchingData);
         CountVotes();
     }
 

@@ -26,16 +26,11 @@ public class LeaderboardScreen : UIScreen
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
-    /// <summary>A race has just ended. The board is shown once it counts that one, too.</summary>
-    private bool mIsFetching;
-
     /// <summary>The event whose page led here.</summary>
     private int? mEvent;
 
     private static int? EventHeld => Game.instance.eventManager is var events && events.IsEventRunning() ? EventClock.NumberOf(events.GetEventData()!) : null;
 
-    /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
-    public static Action<Action> Fetch { get => Services.Source(field); set => Services.Replace(value); } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
     public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.Replace(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
@@ -79,7 +74,7 @@ public class LeaderboardScreen : UIScreen
 
     public override void OnEnter()
     {
-        var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
+        var frontend = !IsAfterRace;
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = true } : PostRace.Bars(title: true);
         base.OnEnter();
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
@@ -89,31 +84,27 @@ public class LeaderboardScreen : UIScreen
         ToggleOf(mPreviousLeaderboard).SetQuietly(true);
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
-        mIsFetching = !frontend;
         animator.SetBool(animatorPostRaceParameter, !frontend);
         Ask();
     }
 
     private void Ask()
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        var (events, boards) = (Game.instance.eventManager, Game.instance.leaderboards);
-        if (mPreviousLeaderboard == LeaderboardType.Event) events.TryRefreshLeaderboardsAsync(_ => BoardRequests.WhenThere(() => events.IsSyncingLeaderboards, ShowFetched), UIGame.Current.State is not (EGameState.Frontend or EGameState.None));
-        else Fetch(() => BoardRequests.WhenThere(() => boards.isRunning, ShowFetched));
+        if (mPreviousLeaderboard == LeaderboardType.Event) Game.instance.eventManager.TryRefreshLeaderboardsAsync(null, IsAfterRace);
+        else Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
+        TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
 
-    private void ShowFetched()
-    {
-        mIsFetching = false;
-        TalkingToPlayfabDialogBox.HideModal();
-    }
+    private static bool IsFetching => Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
+    private static bool IsAfterRace => UIGame.Current.State is not (EGameState.Frontend or EGameState.None);
 
     public override void Refresh()
     {
         base.Refresh();
         SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
         SetupLeague(mPreviousLeaderboard);
-        if (mIsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
+        // It is shown once it counts the race that has just ended, too.
+        if (IsAfterRace && IsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
     }
 
     public override void OnUpdate()

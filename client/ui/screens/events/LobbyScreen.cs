@@ -108,7 +108,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (LeaveButton is { } leave)
         {
             leave.SetActive(true);
-            leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave(() => Rooms.lobbyManager.LeaveGroup()));
+            leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave());
         }
         CarRenderManager.instance?.Disable();
         // It may have begun to count down while the player was elsewhere.
@@ -192,16 +192,16 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         {
             Dialogs.HideAll(true);
             mStartsRace = true;
-            TalkingToPlayfabDialogBox.ShowModal();
             room.StartRace();
+            TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.startRaceAction.IsRunning);
         }
     }
 
     private void OnReadyToggle(bool on)
     {
         if (mLobbyManager is not { } room) return;
-        TalkingToPlayfabDialogBox.ShowModal();
         room.SetReady(on);
+        TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.readyAction.IsRunning);
     }
 
     /// <summary>Who races alone with friends has no computer teams, and the other way round.</summary>
@@ -238,10 +238,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             countdown.Hide();
         }
         if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
-        {
             (isOff, mStartsRace) = (true, false);
-            TalkingToPlayfabDialogBox.HideModal();
-        }
         // Who has left explains it, too.
         if (isOff && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
     }
@@ -259,7 +256,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         if (isClient)
         {
-            TalkingToPlayfabDialogBox.HideModal();
             App.instance.facebookHelper.RemoveRaceImages();
             GoHome();
         }
@@ -267,22 +263,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>Whoever is ready stays here: the race may begin at any moment.</summary>
-    public void OnClientReady() => EndReady();
-    public void OnClientUnready() => EndReady();
-
-    private void EndReady()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        Refresh();
-    }
+    public void OnClientReady() => Refresh();
+    public void OnClientUnready() => Refresh();
 
     public void OnRaceStart()
     {
         Dialogs.HideAll(true);
         Dialogs.GetDialog<RaceStartDialogBox>()?.Show();
     }
-
-    public void OnRaceStartTimeOut() => TalkingToPlayfabDialogBox.HideModal();
 
     public void RaceStarted()
     {

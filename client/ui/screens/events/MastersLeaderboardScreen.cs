@@ -16,7 +16,6 @@ public class MastersLeaderboardScreen : UIScreen
     private int mLastTournamentEndSecond;
 
     /// <summary>The board is shown once it is there as it stands now.</summary>
-    private bool mIsFetching;
 
     /// <summary>What the rows leave to the brackets.</summary>
     private const float Beside = 440;
@@ -57,11 +56,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        leaderboards.IsBackOnline = () =>
-        {
-            Ask();
-            if (hallOfFameToggle.On) AskForFame();
-        };
+        leaderboards.IsBackOnline = Ask;
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
@@ -79,20 +74,17 @@ public class MastersLeaderboardScreen : UIScreen
 
         mPreviousLeaderboard = LeaderboardType.Masters;
         globalToggle.SetQuietly(true);
-        mIsFetching = true;
         Ask();
     }
 
-    private void Ask()
+    private static void Ask()
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        var boards = Game.instance.tournamentLeaderboards;
-        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
-        {
-            mIsFetching = false;
-            TalkingToPlayfabDialogBox.HideModal();
-        }));
+        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
+        Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
+        TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
+
+    private static bool IsFetching => Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
 
     public override void Refresh()
     {
@@ -112,24 +104,14 @@ public class MastersLeaderboardScreen : UIScreen
     {
         if (!on) return;
         leaderboards.entries.ScrollToTop();
-        if (type == LeaderboardType.HallOfFame) AskForFame();
         ShowBoard(type);
-    }
-
-    private void AskForFame()
-    {
-        var boards = Game.instance.leaderboards;
-        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
-        {
-            if (hallOfFameToggle.On && UIManager.instance.currentScreen == this) Refresh();
-        }));
     }
 
     private void ShowBoard(LeaderboardType type)
     {
         var famous = type == LeaderboardType.HallOfFame;
         mPreviousLeaderboard = type;
-        leaderboards.SetActive(!mIsFetching);
+        leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);

@@ -4,7 +4,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// The way into the races of one kind. While the player waits for one of them it counts down, and while he sits with
 /// friends it shows their room.
 /// </summary>
-public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
+public class UIHomeScreenRaceButton : UIElement
 {
     private const float FADE_IN_DURATION = .5f, LobbyFade = 1.5f;
 
@@ -124,9 +124,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     public static bool HasContractRunOut() => Live.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
     /// <summary>A driver with a skill beyond the limit has to be trained anew first; then that dialog is open.</summary>
-    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Live.player.team.driver1, Live.player.team.driver2, false, OnRespec);
-
-    public static void OnRespec() => TalkingToPlayfabDialogBox.HideModal();
+    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Live.player.team.driver1, Live.player.team.driver2, false);
 
     // ---- And out again ----
 
@@ -140,10 +138,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFade);
     }
 
-    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave(OnLeaveLobbyConfirmButton);
-    public void OnLeaveLobbyConfirmButton() => PlayWithFriends.instance.lobbyManager.LeaveGroup(this);
-
-    public void OnGroupLeaveComplete() => TalkingToPlayfabDialogBox.HideModal();
+    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave();
 }
 
 /// <summary>What a row of races is called.</summary>

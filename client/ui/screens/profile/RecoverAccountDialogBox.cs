@@ -51,7 +51,6 @@ public class RecoverAccountDialogBox : UIDialogBox
     {
         mTryRecoverAccountType = kind;
         SetButtonsInteractable(false);
-        TalkingToPlayfabDialogBox.ShowModal();
     }
 
     private void OnRecoverSuccess(PlayerLoginResponse response)
@@ -64,7 +63,6 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverError()
     {
         Hide();
-        TalkingToPlayfabDialogBox.HideModal();
         var (secured, tried) = (Accounts.GetSecureAccountType(), mTryRecoverAccountType);
         var (text, confirm) = secured == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : secured == tried ? (Texts.RecoverNothingFound, "")
@@ -72,11 +70,7 @@ public class RecoverAccountDialogBox : UIDialogBox
         GenericConfirmationDialogBox.Ask(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
-    private void OnRecoverCancel()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        SetButtonsInteractable(true);
-    }
+    private void OnRecoverCancel() => SetButtonsInteractable(true);
 
     private void TryToLink()
     {
@@ -90,7 +84,6 @@ public class RecoverAccountDialogBox : UIDialogBox
     internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)
     {
         yield return Wait.Frame;
-        TalkingToPlayfabDialogBox.HideModal();
         App.instance.stateManager.GetState<BootAppState>()?.SetIsReloggingIn(true);
         dialog.Hide();
         App.instance.RestartGame(false, true);

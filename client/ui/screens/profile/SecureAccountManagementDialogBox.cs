@@ -95,31 +95,16 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         }
     }
 
-    public void LinkWithFacebook()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Accounts.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, TalkingToPlayfabDialogBox.HideModal);
-    }
+    public void LinkWithFacebook() => Accounts.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
+    public void LinkWithSignInWithApple() => Accounts.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
+    private void OnAccountLinked(bool linked) => Refresh();
 
-    public void LinkWithSignInWithApple()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Accounts.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, TalkingToPlayfabDialogBox.HideModal);
-    }
-
-    private void OnAccountLinked(bool linked)
-    {
-        Refresh();
-        TalkingToPlayfabDialogBox.HideModal();
-    }
-
-    private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, TalkingToPlayfabDialogBox.HideModal));
-    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, TalkingToPlayfabDialogBox.HideModal));
+    private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
+    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
 
     private void AskToRecover(Action recover)
     {
         Hide();
-        TalkingToPlayfabDialogBox.HideModal();
         GenericConfirmationDialogBox.Ask(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, recover);
     }
 
@@ -129,11 +114,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         else OnRecoverError();
     }
 
-    private static void OnRecoverError()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
-    }
+    private static void OnRecoverError() => GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
 
     /// <summary>The machine forgets the career: only its key opens it again, and the player may have lost that.</summary>
     private static void OnLogoutFacebookButton() =>

@@ -49,13 +49,11 @@ public class TeamNameDialogBox : UIElement
     public void OnConfirm()
     {
         var before = Current;
-        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, before), error =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
             else invalidNameReason.Text = ProfaneUtility.Refusal(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
-        });
+        }, waits: true);
     }
 
     private void Pay(string name, string before) => BackendCalls.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
@@ -64,19 +62,10 @@ public class TeamNameDialogBox : UIElement
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
         Payout.Take(balances);
         MultiplayerClient.instance.data.SetPlayerName(name);
-        TalkingToPlayfabDialogBox.HideModal();
         Show();
         Renamed();
-    }, () => GiveBack(before));
+    }, () => GiveBack(before), waits: true);
 
     /// <summary>What could not be paid for is not kept.</summary>
-    private void GiveBack(string before)
-    {
-        void Done()
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            Show();
-        }
-        PlayFabUtils.Ask(new UpdateDisplayNameRequest(before), _ => Done(), _ => Done());
-    }
+    private void GiveBack(string before) => PlayFabUtils.Ask(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), waits: true);
 }

@@ -20,8 +20,6 @@ public class UIExhibitionRace : RaceKind
     {
         if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
-
-    public static void OnRespec() => UIHomeScreenRaceButton.OnRespec();
 }
 
 /// <summary>The player's car, what an exhibition race can pay it, and the way onto the grid.</summary>

@@ -103,8 +103,6 @@ public class PostRaceRewardsScreen : UIScreen
         PostRace.GoOn(!isKnown && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
-    public void OnOriginalPlayerDeck(object? inTeam) => TalkingToPlayfabDialogBox.HideModal();
-
     /// <summary>Before the backend has judged the race: the points that the places are worth.</summary>
     public static RewardsResult FromStandings()
     {

@@ -44,7 +44,6 @@ public class RaceEventsScreen : UIScreen
     }
 
     public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
-    public static void OnRespec() => UIHomeScreenRaceButton.OnRespec();
 
     /// <summary>Only a whole team gets onto a grid; without one the player is told.</summary>
     public static bool HasTeam()

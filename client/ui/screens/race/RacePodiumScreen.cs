@@ -221,8 +221,8 @@ public class RacePodiumScreen : UIScreen
         if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
         else
         {
-            TalkingToPlayfabDialogBox.ShowModal();
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
+            TalkingToPlayfabDialogBox.ShowWhile(static () => PostRaceRewards.mState != PostRaceRewards.State.Finished);
             (mGoesOn, continueButtonInteractable) = (true, false);
         }
         return NavigationButtonEvent.HandledByScreen;
@@ -230,7 +230,6 @@ public class RacePodiumScreen : UIScreen
 
     private void Continue()
     {
-        TalkingToPlayfabDialogBox.HideModal();
         (mGoesOn, continueButtonInteractable) = (true, false);
         PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
             : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);

@@ -105,15 +105,10 @@ public class StandingsDriverDialogBox : UIDialogBox
     }
 
     /// <summary>What an opponent has built himself only the backend knows.</summary>
-    public void GetCustomEngineData()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, OnError);
-    }
+    public void GetCustomEngineData() => PlayFabUtils.Ask(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, waits: true);
 
     public void OnTitleDataResponse(DataReply inResult)
     {
-        TalkingToPlayfabDialogBox.HideModal();
         if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
@@ -139,8 +134,6 @@ public class StandingsDriverDialogBox : UIDialogBox
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
             [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
-
-    public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
 
     public void OnReportName() => GenericConfirmationDialogBox.Ask(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
 

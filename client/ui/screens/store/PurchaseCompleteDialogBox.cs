@@ -54,7 +54,6 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         useButton.SetActive(then == null && payout.Looks.Count > 0 && payout.Vehicles.Count == 0);
         continueButtonInteractable = true;
         Open();
-        TalkingToPlayfabDialogBox.HideModal();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);
     }
 

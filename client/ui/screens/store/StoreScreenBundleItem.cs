@@ -132,13 +132,6 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>"Yours" stands there once the backend has said so.</summary>
-    public static void Buy(StoreItem item)
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.storeManager.PurchaseItem(item, payout =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, item.CVN_ID);
-        }, TalkingToPlayfabDialogBox.HideModal);
-    }
+    public static void Buy(StoreItem item) =>
+        Game.instance.storeManager.PurchaseItem(item, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, item.CVN_ID));
 }

@@ -297,7 +297,7 @@ public class DriverDetailsScreen : UIScreen
     {
         if (mDriverInventoryItem is not { } card) return;
         if (card.waitsForCar) ReplaceStaffScreen.OpenWithDriver(card);
-        else if (!UpgradeCard.RespecDriverIfRequired(card, true, null) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+        else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
 
