@@ -151,6 +151,9 @@ public static partial class Truths
         yield return Calendar.FromMilliseconds(held.startDateUTCMS);
         yield return Calendar.FromMilliseconds(held.startDateUTCMS).AddDays(held.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();
+        var pay = now;
+        game.vipManager.HasVIPToCollect(ref pay);
+        yield return pay;
         foreach (var ban in new[] { GmaManager.BanType.Public, GmaManager.BanType.T7 })
         {
             yield return now + game.gmaManager.GetVoteOpenCountdown(ban);

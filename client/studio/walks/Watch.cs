@@ -208,10 +208,11 @@ public sealed class Watch
     {
         var purse = Truths.Purse();
         foreach (var (sign, left) in purse)
-            if (!BeginsAgain(call) && _purse.TryGetValue(sign, out var before) && before != left) (before > left ? Paid : Won).Add((call, sign, Math.Abs(before - left)));
+            if (!IsTold(call) && _purse.TryGetValue(sign, out var before) && before != left) (before > left ? Paid : Won).Add((call, sign, Math.Abs(before - left)));
         _purse = purse;
     }
 
-    /// <summary>He has as much then as at the beginning, and has paid nothing.</summary>
-    private static bool BeginsAgain(object call) => call is ExecuteFunctionRequest asked && asked.Function.StartsWith(nameof(IAccountFunctions.ResetProgress));
+    /// <summary>In words: he has as much then as at the beginning, or gets back what a race has cost.</summary>
+    private static bool IsTold(object call) => call is ExecuteFunctionRequest { Function: var name }
+        && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }
