@@ -2,8 +2,11 @@ using System.Globalization;
 using System.Numerics;
 using System.Text.RegularExpressions;
 
-/// <summary>Watches each frame after a press, and finds what stands there so shortly that nobody can have meant it.</summary>
-public sealed class Moments(World world)
+/// <summary>
+/// Watches each frame, and finds what stands there so shortly that nobody can have meant it. Where something goes on whatever anybody presses, that
+/// is only what stands, is gone or different, and stands there again as before, without news.
+/// </summary>
+public sealed class Moments
 {
     /// <summary>In frames.</summary>
     private const int Short = 6, Followed = 45, FollowedLive = 14;
@@ -13,44 +16,61 @@ public sealed class Moments(World world)
 
     private sealed record Look(string Text, bool IsOpen, Vector2 Place);
 
+    private readonly World _world;
     private readonly List<Dictionary<Node, Look>> _frames = [];
     private bool _wasLive;
+    private string _news = "";
 
-    /// <summary>Something goes on there, whatever anybody presses.</summary>
-    private static bool IsLive => UIManager.instance.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
+    public Moments(World world)
+    {
+        _world = world;
+        world.Passed += () =>
+        {
+            if (IsLive) Watch();
+        };
+    }
 
-    /// <summary>What happened there meanwhile.</summary>
-    public Flickers Flickers { get; } = new(world);
+    private static bool IsLive => UIManager.instance?.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
 
-    /// <summary>Somebody is about to press.</summary>
+    /// <summary>Below a cover all is put in its place, and on a bad line answers come when they can.</summary>
+    private static bool IsCovered => Line.Current.IsBad || UIManager.instance is not { isScreenFadeActive: false } manager
+        || manager.currentScreen is SessionHUD hud && (hud.cover.Node.ActiveSelf || !SessionCameraController.instance.GetCamera().Enabled);
+
+    /// <summary>Whatever stands there has been there all the time.</summary>
     public void Begin()
     {
-        _wasLive = IsLive;
-        Flickers.Begin();
         _frames.Clear();
-        _frames.Add(See());
+        Watch();
     }
 
     /// <summary>Lets the time pass in which a press shows what it does.</summary>
-    /// <returns>What wasn't there long enough, or nothing.</returns>
-    public string? Follow()
+    public void Follow()
     {
-        var open = OpenRaces();
-        for (var frame = 0; frame < (_wasLive ? FollowedLive : Followed); frame++)
+        for (var left = IsLive ? FollowedLive : Followed; left > 0; left--)
         {
-            // What comes out from below a cover begins anew.
-            if (UIManager.instance.isScreenFadeActive) _frames.Clear();
-            else if (!world.IsPictureHeld)
-            {
-                var (seen, stillOpen) = (See(), OpenRaces());
-                if (_frames.Count > 0 && (HasClockShrunk(_frames[^1], seen) || stillOpen != open)) _frames.Clear();
-                _frames.Add(seen);
-                open = stillOpen;
-            }
-            world.Frames(1);
+            _world.Frames(1);
+            if (!IsLive) Watch();
         }
-        return _wasLive || IsLive ? null : _frames.SelectMany(frame => frame.Keys).Distinct().Select(Fault).FirstOrDefault(fault => fault != null);
     }
+
+    /// <returns>What wasn't there long enough, or nothing.</returns>
+    public string? Find() => _frames.SelectMany(frame => frame.Keys).Distinct().Select(Fault).FirstOrDefault(fault => fault != null);
+
+    private void Watch()
+    {
+        if (IsCovered || _wasLive != IsLive) _frames.Clear();
+        _wasLive = IsLive;
+        if (IsCovered || _world.IsPictureHeld) return;
+        var (seen, news) = (See(), News());
+        // Whatever is new may change everything once.
+        if (_frames.Count > 0 && (_news != news || HasClockShrunk(_frames[^1], seen))) _frames.RemoveRange(0, _frames.Count - 1);
+        _news = news;
+        _frames.Add(seen);
+    }
+
+    /// <summary>Cars that fight for a place take it from each other, and shortly before its start nobody gets into a race any more.</summary>
+    private static string News() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
+        : string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
 
     /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Look> See()
@@ -66,25 +86,22 @@ public sealed class Moments(World world)
             if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null) return;
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
-            var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? "";
+            var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreSign>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
             // A text stands at one end of its room, however long that is.
             var x = label?.Horizontal switch { Align.Centre => place.MidX, Align.End => place.Right, _ => place.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
             // What a list scrolls past has been there all the time.
-            if ((text.Length > 0 || control != null || isList) && (isInList || world.IsInSight(node))) seen[node] = new(text, control is not { Reacts: false }, new(x, place.Top));
+            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsInSight(node))) seen[node] = new(text, control is not { Reacts: false }, new(x, place.Top));
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
-
-    /// <summary>Shortly before its start nobody gets into a race any more, also who has come to its page just then.</summary>
-    private static string OpenRaces() => !Game.IsActiveAndComplete() ? ""
-        : string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
 
     /// <summary>After "10s" comes "9s", and all that stands in a row with it moves up.</summary>
     private static bool HasClockShrunk(Dictionary<Node, Look> before, Dictionary<Node, Look> now) =>
         now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Truths.Time().IsMatch(last.Text) && Truths.Time().IsMatch(seen.Value.Text));
 
-    private string? Fault(Node node) => Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
+    private string? Fault(Node node) => IsLive ? Fault(node, IsAlike, static (before, _, after) => before != null && IsAlike(before, after))
+        : Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
 
     private string? Fault(Node node, Func<Look?, Look?, bool> isSame, Func<Look?, Look?, Look?, bool> isFault)
     {
@@ -99,12 +116,15 @@ public sealed class Moments(World world)
         for (var i = 1; i < looks.Count - 1; i++)
             if (looks[i].Frames < Short && (i == 1 || looks[i - 1].Frames >= Short) && looks[i + 1].Frames >= Short && (looks[i - 1].Look == null || looks[i + 1].Look != null)
                 && isFault(looks[i - 1].Look, looks[i].Look, looks[i + 1].Look))
-                return $"{UIManager.instance.currentScreenName} {Sight.PathOf(node)} {Say(looks[i - 1].Look)}, for {looks[i].Frames} frames {Say(looks[i].Look)}, then {Say(looks[i + 1].Look)}";
+                return $"{UIManager.instance.currentScreenName} {Sight.PathOf(node)}{Walks.Example}{Say(looks[i - 1].Look)}, for {looks[i].Frames} frames {Say(looks[i].Look)}, then {Say(looks[i + 1].Look)}";
         return null;
     }
 
     private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
+
+    /// <summary>Wherever it stands, and whatever it counts.</summary>
+    private static bool IsAlike(Look? one, Look? other) => one?.IsOpen == other?.IsOpen && (one?.Text == other?.Text || Walker.WithoutNumbers(one!.Text) == Walker.WithoutNumbers(other!.Text));
 
     /// <summary>It slides. Or the next page has another place for it, and closes it: that one comes a little before the other is no flicker.</summary>
     private static bool IsOnItsWay(Look? before, Look? now, Look? after) => before != null && now != null && after != null

@@ -63,7 +63,7 @@ public sealed class Watch
     public List<string> OddMoves { get; } = [];
 
     /// <summary>What nobody could read after the last press.</summary>
-    public string? Momentary { get => field ?? _moments.Flickers.Found; private set; }
+    public string? Momentary => _moments.Find();
 
     /// <summary>More than one while the line is bad: what was pressed then may be done later.</summary>
     public int Steps { get; private set; }
@@ -89,12 +89,7 @@ public sealed class Watch
     }
 
     /// <summary>He has, and sees what comes of it.</summary>
-    public void Follow()
-    {
-        var fault = _moments.Follow();
-        // Answers come when they can.
-        if (!Line.Current.IsBad) Momentary = fault;
-    }
+    public void Follow() => _moments.Follow();
 
     /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
     /// <param name="frames">Longer for what takes its time.</param>
@@ -197,8 +192,7 @@ public sealed class Watch
         Steps = 0;
         Errors.Clear();
         OddMoves.Clear();
-        Momentary = null;
-        _moments.Flickers.Begin();
+        _moments.Begin();
         _purse = Truths.Purse();
         Meant = null;
         Race.Follow();
