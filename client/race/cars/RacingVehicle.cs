@@ -21,6 +21,7 @@ public sealed class RacingVehicle : Vehicle
 
     public int mStandingsPosition = -1;
     private int mLapsBehindLeader;
+    private float mOtherLapsFor;
 
     public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visuals)
     {
@@ -74,22 +75,24 @@ public sealed class RacingVehicle : Vehicle
         frequentStateController.Update(this);
         regularStateController.Update(this);
         sessionTraits?.SimulationUpdate();
+        CountLapsBehindLeader();
     }
 
     // ---- Against the leader ----
 
-    /// <summary>Lap and way round it don't change in the same frame, so nobody is counted on the line.</summary>
-    public int GetLapsBehindLeader()
-    {
-        if (leader == null) return 0;
-        if (IsOnTheLine(leader) || IsOnTheLine(this)) return mLapsBehindLeader;
-        const float beside = .03f;
-        var lead = (leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01()) * Game.instance.sessionManager.lapCount;
-        // Beside the leader a car would be lapped and not, from frame to frame.
-        if (lead < mLapsBehindLeader - beside || lead >= mLapsBehindLeader + 1) mLapsBehindLeader = Math.Max(0, (int)lead);
-        return mLapsBehindLeader;
+    public int GetLapsBehindLeader() => mLapsBehindLeader;
 
-        static bool IsOnTheLine(RacingVehicle car) => car.pathController.GetDistanceAlongTrackPath01() is < .01f or > .99f;
+    /// <summary>
+    /// Lap and way round it aren't told in the same moment, at the line or after a silence, and a car beside the leader would be lapped
+    /// and not, from frame to frame. So another number has to hold for a while before it counts.
+    /// </summary>
+    private void CountLapsBehindLeader()
+    {
+        const float holds = 2;
+        var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
+        var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
+        if (laps == mLapsBehindLeader) mOtherLapsFor = 0;
+        else if ((mOtherLapsFor += GameTimer.simulationDeltaTime) > holds) mLapsBehindLeader = laps;
     }
 
     // ---- The team's race, should it end like this ----

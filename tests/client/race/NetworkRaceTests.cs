@@ -79,6 +79,26 @@ public class NetworkRaceTests
         }
     }
 
+    /// <summary>The news of a lap and those of the way round it come apart.</summary>
+    [Fact]
+    public void Only_the_leader_laps_a_car_and_no_silence()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
+        var isLapped = false;
+        Follow(frame => frame / 100 % 3 > 0, _ =>
+        {
+            foreach (var car in Truth.vehicleManager.vehicles)
+            {
+                if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+                Assert.InRange(Shown(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
+                isLapped |= Shown(car.id).GetLapsBehindLeader() > 0;
+            }
+            return Truth.sessionManager.lap < 9;
+        }, isHeldUp: true);
+        Assert.True(isLapped);
+    }
+
     [Fact]
     public void Cars_drive_on_while_packets_are_lost_and_never_jump()
     {
