@@ -5,15 +5,48 @@ using SimRace = VLTShared.RaceManager;
 /// <summary>What a race shows of a car, a team or a place is what the race itself knows of it.</summary>
 public static partial class Truths
 {
-    /// <summary>What a match server tells is some seconds old, behind its menu a race stands still before all have followed, and once it has ended the cars only roll home.</summary>
-    private static string? Misread(Watch watch) =>
-        UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: false }
-            && !Game.instance.sessionManager.hasSessionEnded && Driven is { } driven
-            ? Displays(hud, race, driven).Select(display => watch.IfItLasts(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null) : null;
+    /// <summary>Behind its menu a race stands still before all have followed, and once it has ended the cars only roll home.</summary>
+    private static string? Misread(Watch watch)
+    {
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race || IsGuided || Game.instance.sessionManager.hasSessionEnded || Driven is not { } driven) return null;
+        var shown = Game.instance.stateManager.currentState switch
+        {
+            LocalSimRaceState { IsPaused: false } => Displays(hud, race, driven).Concat(Cars(race, driven)),
+            // Of a match the displays are some seconds old.
+            MultiplayerRaceState when !watch.Race.IsCutOff => Cars(race, driven),
+            _ => [],
+        };
+        return shown.Select(display => watch.IfItLasts(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null);
+    }
 
     /// <returns>Each display, and what it says wrongly. For a moment it may: it follows the race, and places change.</returns>
     public static IEnumerable<(string What, string? Wrong)> Displays(SessionHUD hud, IRaceView race, SimRace driven) =>
-        [.. hud.sessionDriverWidgets.SelectMany(console => OnConsole(console, race, driven)), .. OnBoard(hud.driverStandingsWidget, race, driven), .. AmongRivals(hud.rivalStandings, race)];
+        [.. hud.sessionDriverWidgets.SelectMany(console => OnConsole(console, race, driven)), .. OnBoard(hud.driverStandingsWidget, race, driven), .. AmongRivals(hud.rivalStandings, race),
+            .. hud.Node.Below<UISessionEndingWidget>(alsoInactive: false).Select(finish => Differs("cars still racing", string.Concat(finish.Node.Below<Label>().Select(label => label.Text)), race.Cars.Count(IsRacing), 3))];
+
+    /// <returns>The same for what a race knows of each car. Of a match it hears some seconds later.</returns>
+    public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace driven)
+    {
+        foreach (var car in race.Cars)
+        {
+            if (car.IsOut || driven.vehicleManager.GetVehicle(car.Number) is not { } own) continue;
+            var (name, fuel) = (car.LastName, own.performance.fuel);
+            yield return Differs($"{name}'s tyres", car.Tyres, own.setup.tyreSet.GetCompound());
+            yield return Differs($"{name}'s engine mode", car.EngineMode, fuel.engineMode);
+            yield return Differs($"{name}'s engine lock", car.IsFuelLocked, fuel.isEngineModeLocked);
+            yield return Differs($"{name}'s driving style", car.DrivingStyle, own.performance.drivingStyleMode);
+            yield return Differs($"{name}'s team order", car.LetsTeamMateBy, own.strategy.teamOrders == VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough);
+            yield return Differs($"{name}'s energy mode", car.EnergyMode, own.ERSController.mode);
+            yield return Differs($"{name}'s attack mode", car.AttackMode, own.attackModeController.mode);
+            yield return Differs($"{name}'s boost", car.FanBoost, own.fanBoostController.mode);
+            yield return Differs($"{name}'s stops", car.Stops, own.timer.stops);
+            yield return Differs($"{name}'s laps", car.Lap, own.timer.lap);
+            yield return Differs($"{name}'s condition", car.CarCondition, own.performance.carCondition.carConditionNormalized, .05f);
+            yield return Differs($"{name}'s tyre condition", car.TyreCondition, own.setup.tyreSet.GetCondition(), .2f);
+            yield return Differs($"{name}'s fuel", car.FuelLaps, fuel.GetFuelLapsRemainingFloat(), .5f);
+            yield return Differs($"{name}'s energy", car.EnergyCharge, own.ERSController.GetCharge01(), .1f);
+        }
+    }
 
     private static IEnumerable<(string What, string? Wrong)> OnConsole(UISessionDriverWidget console, IRaceView race, SimRace driven)
     {
@@ -80,6 +113,8 @@ public static partial class Truths
     private const float NearGap = 1.5f;
 
     private static (string What, string? Wrong) Differs<T>(string what, T shown, T known) => (what, EqualityComparer<T>.Default.Equals(shown, known) ? null : $"{what}: {shown}, not {known}");
+
+    private static (string What, string? Wrong) Differs(string what, float shown, float known, float near) => (what, MathF.Abs(shown - known) > near ? $"{what}: {shown}, not {known}" : null);
 
     /// <summary>What isn't known yet has no number.</summary>
     private static (string What, string? Wrong) Differs(string what, string shown, float? known, float near) =>

@@ -89,18 +89,14 @@ public sealed class ManagedRaceTests
             CommentaryManager.Source.DriverComesIn => RaceRun.View.PlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
             _ => true,
         }, text);
-        var (frames, wrongFor) = (0, new Dictionary<string, int>());
+        var frames = 0;
         run.ToPodium(() =>
         {
             var board = Display.driverStandingsWidget;
             Toggle[] pages = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             pages[frames++ / 300 % pages.Length].On = true;
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
-            foreach (var (what, wrong) in Truths.Displays(Display, RaceRun.View, RaceRun.Truth))
-            {
-                wrongFor[what] = wrong == null ? 0 : wrongFor.GetValueOrDefault(what) + 1;
-                Assert.True(wrongFor[what] < 60, wrong);
-            }
+            run.Hold([.. Truths.Displays(Display, RaceRun.View, RaceRun.Truth), .. Truths.Cars(RaceRun.View, RaceRun.Truth)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, heard);
     }

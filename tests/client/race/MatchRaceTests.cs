@@ -32,6 +32,19 @@ public class MatchRaceTests
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
+    /// <summary>Electric ones, which have two boosts more than others.</summary>
+    [Fact]
+    public void What_a_match_tells_of_its_cars_is_true()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.Rest(RaceRun.UntilEvent(held => new Career.CareerContent().Ruleset(held.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+        run.Restart();
+        Services.Current.ArrangeMatches = options => options with { Laps = 4 };
+        run.CareerRace(GameModes.Event);
+        var race = Line.Matches!.Matches.Single().Race;
+        run.ToPodium(() => run.Hold(Truths.Cars(RaceRun.View, race), 120));
+    }
+
     [Fact]
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {

@@ -62,6 +62,7 @@ public class NetworkRaceTests
             driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * late && car < 20; car++)
                 if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
+            run.Hold(Truths.Cars(RaceRun.View, Truth), untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
         Assert.InRange(off.Average(), 0, 1);

@@ -176,10 +176,23 @@ public sealed class RaceRun : IDisposable
 
     public void Frame() => _run.World.Frames(1);
 
+    private readonly Dictionary<string, int> _wrongFor = [];
+
+    /// <summary>Once a frame: what is shown follows the race, but not for long.</summary>
+    /// <param name="frames">So many each of it may be wrong, one after the other.</param>
+    public void Hold(IEnumerable<(string What, string? Wrong)> shown, int frames = 60)
+    {
+        foreach (var (what, wrong) in shown)
+        {
+            _wrongFor[what] = wrong == null ? 0 : _wrongFor.GetValueOrDefault(what) + 1;
+            Assert.True(_wrongFor[what] < frames, wrong);
+        }
+    }
+
     /// <summary>Runs the race to its end and looks at it after every frame.</summary>
     public void ToPodium(Action? eachFrame = null) => Until(() =>
     {
-        if (Game.stateManager.IsInState(EGameState.LocalSimRaceState)) eachFrame?.Invoke();
+        if (Game.stateManager.currentState is IRaceState) eachFrame?.Invoke();
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 
