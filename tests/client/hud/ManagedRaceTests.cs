@@ -102,6 +102,31 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Each_car_hears_what_concerns_it_and_the_name_of_the_other_driver()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Lap == 2 && RaceRun.View.PlayersCars().All(car => !car.IsInPitLane));
+        var (radio, said) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
+        radio.OnNewRadioMessage += (car, _, source, text) => said.Add(source, (car, text));
+        var cars = RaceRun.Game.vehicleManager.GetPlayerVehicles().ToArray();
+        var (first, second) = (cars[0], cars[1]);
+        first.vehicleData.teamOrders = (int)VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
+        (first.mStandingsPosition, second.mStandingsPosition) = (5, 6);
+        radio.OnUpdate();
+        said.Clear();
+        (first.mStandingsPosition, second.mStandingsPosition) = (6, 5);
+        (first.vehicleData.fuel.fuelLapDelta, second.vehicleData.fuel.fuelLapDelta, second.vehicleData.carConditionNormalized) = (1, -1, .05f);
+        radio.OnUpdate();
+
+        Assert.Equal((0, true), Heard(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
+        Assert.Equal((1, true), Heard(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
+        Assert.Equal((0, 1, 1), (said[RadioMessagesManager.Source.HighOnFuel].Car, said[RadioMessagesManager.Source.LowOnFuel].Car, said[RadioMessagesManager.Source.CarConditionLow].Car));
+
+        (int Car, bool IsNamed) Heard(RadioMessagesManager.Source source, string name) => (said[source].Car, said[source].Text.Contains(name));
+    }
+
+    [Fact]
     public void One_race_after_the_other_can_be_left()
     {
         using var run = new RaceRun(seed: 4);

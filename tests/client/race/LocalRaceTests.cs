@@ -97,9 +97,11 @@ public class LocalRaceTests
         var condition = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
         var worn = condition.carConditionNormalized;
+        run.Until(() => car.CarCondition <= worn);
+        var promised = car.Orders.RepairedCondition;
         car.Orders.Pit(null, true, null);
         run.Until(() => car.Stops == 2);
-        Assert.True(car.CarCondition > worn);
+        Assert.InRange(car.CarCondition, promised - .1f, promised);
         run.ToPodium();
         var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
         Assert.Equal((2, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
