@@ -85,6 +85,7 @@ public class FriendsRaceTests
     public void Two_games_meet_in_a_room_race_and_go_again()
     {
         var code = "";
+        var chosen = Array.Empty<string>();
         var seen = new ConcurrentBag<string>();
         using var games = new TwoGames();
         games.Play(() => Services.Current.ArrangeMatches = options => options with { Laps = 3 }, game =>
@@ -95,6 +96,7 @@ public class FriendsRaceTests
             for (var race = 0; race < 3; race++)
             {
                 game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
+                if (race == 0) Agree(game, isHost, ref chosen);
                 if (isHost)
                 {
                     // From now on they are alone.
@@ -138,6 +140,29 @@ public class FriendsRaceTests
         });
         // Both saw the same two races.
         Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
+    }
+
+    /// <summary>Both read what the host has chosen for the race, and what he says.</summary>
+    private static void Agree(TwoGames.Player game, bool isHost, ref string[] chosen)
+    {
+        if (isHost)
+        {
+            Press(game, Page<LobbyScreen>().raceDetails.changeButton);
+            game.Screen(nameof(PlayWithFriendsTrackSetupScreen));
+            var setup = Page<PlayWithFriendsTrackSetupScreen>();
+            Engine.Toggle[] choices = [setup.weatherToggles[0], setup.raceToggles[1]];
+            foreach (var choice in choices) Press(game, choice);
+            string[] words = [.. choices.Select(choice => choice.Node.Below<Engine.Label>(alsoInactive: false).First().VisibleText)];
+            Press(game, setup.continueToLobbyButton);
+            game.Screen(nameof(LobbyScreen));
+            Press(game, Page<LobbyScreen>().chatButton);
+            var line = UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.buttons[3];
+            game.Until(() => game.World.Click(line));
+            chosen = [.. words, line.Label.Text];
+        }
+        while (Volatile.Read(ref chosen).Length == 0) game.Frame();
+        var awaited = chosen;
+        game.Until(() => awaited.Except(Page<LobbyScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 
     /// <summary>Both teams are new: they have the same drivers and cars.</summary>
