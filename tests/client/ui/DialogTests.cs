@@ -20,6 +20,20 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
     }
 
+    /// <summary>The countdown closes everything.</summary>
+    [Fact]
+    public void Whoever_is_called_to_his_race_while_he_is_paid_reads_no_news_there()
+    {
+        Go(UIScreenType.HomeScreen);
+        var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
+        SampleCareer.Show(paid);
+        paid.OnContinueButton();
+        Assert.True(Until(() => WalletFigure.Of(Career.CurrencyType.Tokens).IsCounting));
+        Dialogs.HideAll(false);
+        Seconds(1);
+        Assert.Empty(Dialogs.openDialogs);
+    }
+
     [Fact]
     public void A_room_that_is_gone_takes_only_its_own_question_along()
     {

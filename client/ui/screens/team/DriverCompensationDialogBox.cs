@@ -36,6 +36,8 @@ public class DriverCompensationDialogBox : UIDialogBox
 
     private void OnParticlesFinished()
     {
+        // The countdown to his race may have closed it meanwhile.
+        if (!IsActive()) return;
         Hide();
         TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null);
     }
