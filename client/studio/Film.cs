@@ -175,7 +175,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Resize(Number(width, 320, 7680), Number(height, 200, 4320));
                 world.Frames(12);
                 Watching?.Race.Measure();
-                return isLost?.Invoke();
+                // Something may lie before it for a moment.
+                return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
             case "away": Leave(TimeSpan.FromMinutes(Number(rest))); return null;
             case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
             case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;
