@@ -21,7 +21,8 @@ public sealed class Legibility
     /// <returns>A text that nobody can read, or nothing.</returns>
     public string? Look()
     {
-        if (World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
+        // In a small window letters are so thin that none of their pixels has their colour.
+        if (World.Current.Height < 720 || World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var read = _read ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
         var labels = Sight.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
