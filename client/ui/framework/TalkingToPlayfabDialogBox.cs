@@ -25,6 +25,9 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         UIManager.instance.OnScreenRegainingFocus();
     }
 
+    /// <summary>Whoever hears that something is done finds nothing in his way.</summary>
+    public override bool IsActive() => base.IsActive() && mWaits.Exists(static waits => waits());
+
     protected override void OnLateFrame()
     {
         mWaits.RemoveAll(static waits => !waits());

@@ -166,9 +166,9 @@ public sealed partial class UIManager
         {
             yield return Wait.Frame;
             while (Services.Current.KeepsPace && Array.Exists(found, screen => screen is { isPrepared: false })) yield return Wait.Frame;
-            inOnComplete();
         }
         mLoadingCount--;
+        inOnComplete?.Invoke();
     }
 
     public void StartScreenUnloading(Action? inOnComplete, params UIScreenType[] inScreens)

@@ -117,6 +117,20 @@ public class DialogTests : InterfaceTest
         Assert.True(Until(() => !waiting.IsActive()));
     }
 
+    /// <summary>A lesson, say, stands on no page over which a dialog is open.</summary>
+    [Fact]
+    public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
+    {
+        var isHeld = new List<bool>();
+        PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), waits: true);
+        Assert.True(Dialogs.IsDialogOpen());
+        Assert.True(Until(() => isHeld.Count == 1));
+        Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => isHeld.Add(Dialogs.IsDialogOpen()));
+        Assert.True(Dialogs.IsDialogOpen());
+        Assert.True(Until(() => isHeld.Count == 2));
+        Assert.DoesNotContain(true, isHeld);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
