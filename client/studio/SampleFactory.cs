@@ -5,7 +5,7 @@ using Career;
 public static class SampleFactory
 {
     /// <summary>Pictures show a factory at work; films begin with an empty one.</summary>
-    public static bool IsBusy { get; set; }
+    [field: ThreadStatic] public static bool IsBusy { get; set; }
 
     public static void Arrange(ServerCall call)
     {
@@ -17,7 +17,7 @@ public static class SampleFactory
 
         // Two races have left their marks, and a department has just finished something better.
         var parts = call.Parts;
-        int[] levels = [6, 5, 4, 5, 6, 3];
+        int[] levels = [6, 5, 4, 5, 4, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
             Fit(call, part, levels[i]);

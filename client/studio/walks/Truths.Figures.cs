@@ -41,6 +41,7 @@ public static partial class Truths
 
             string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another circuit{Walks.Example}{what} beside {Localisation.Localise(circuits.First().Name)}";
         }
+        foreach (var fault in Misquoted()) yield return fault;
         // What a tier opens is shown as it comes, whatever it has learnt since.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // A rival may have the same driver, who has learnt something else there.
@@ -64,6 +65,14 @@ public static partial class Truths
             string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another driver{Walks.Example}{what} beside {faces[0].Last}";
         }
 
+        foreach (var fault in Misquoted(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
+            [.. UIEditDeckDriverStatBar.Names.Select((skill, i) => Fact(skill, driver => Skills(driver, (DriverBalanceData.DriverStats)i))), Fact(Texts.TopSpeed, Speeds)])) yield return fault;
+
+        static (string, Func<DriverInventoryItem, IEnumerable<string>>) Fact(string caption, Func<DriverInventoryItem, IEnumerable<int>> worth) => (caption, driver => worth(driver).Select(value => $"{value}"));
+        IEnumerable<int> Skills(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
+            cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetOwnStat(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
+        IEnumerable<int> Speeds(DriverInventoryItem driver) =>
+            cards[driver.data.LastName].Where(one => one.parentTeam != null).Select(one => one.parentTeam!.GetStat(CarStat.Performance, one.parentTeam.GetCar(one)!.carIndex));
         // Parts and traits have levels of their own.
         static int? Said(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.GetAbove<UITrait>() == null && label.Node.GetAbove<UIPartLevelColour>() == null
             ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
@@ -71,6 +80,29 @@ public static partial class Truths
             .Concat(In<HeadPicture>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonLook>(place).Select(one => (one.Node, one.Look)));
         // Everybody wears his team's colours.
         static PortraitLook Bare(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, Sponsors = false, Staff = false, Headset = false, BodyDetail = 0 };
+    }
+
+    private static IEnumerable<string> Misquoted()
+    {
+        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.career.Projects.Projects);
+        return
+        [
+            .. Misquoted(projects, project => Localisation.Localise(project.name),
+                (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]), (Texts.Money, project => [GameUtility.Money(project.cost)])),
+            .. Misquoted(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
+                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.With(Texts.Races, championship.Races.Count)]),
+                (Texts.EntryFee, championship => [ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
+        ];
+    }
+
+    /// <summary>What stands in a row behind its caption, as "Entry fee" and "12K", beside the name of what it is about.</summary>
+    private static IEnumerable<string> Misquoted<T>(IEnumerable<T> all, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] facts)
+    {
+        var captions = facts.ToDictionary(fact => Localisation.Localise(fact.Caption), fact => fact.Is);
+        foreach (var (place, meant) in Named(all, name))
+            foreach (var label in In<Label>(place))
+                if (captions.TryGetValue(label.VisibleText, out var worth) && label.Node.Parent!.Below<Label>(alsoInactive: false)[^1] is { Text.Length: > 0 } said && said != label && !meant.SelectMany(worth).Contains(said.Text))
+                    yield return $"{Sight.PathOf(said.Node)} isn't what it is{Walks.Example}{label.VisibleText} {said.VisibleText} beside {name(meant.First())}";
     }
 
     /// <summary>Each of them that the page names, with all in its part of the page that stands beside no other one.</summary>

@@ -7,15 +7,18 @@ namespace Tests.Interface;
 public class PageTests : InterfaceTest
 {
     [Theory]
-    [InlineData("English")]
-    [InlineData("German")]
-    [InlineData("Russian")]
-    public void Every_page_is_complete_and_its_texts_fit_and_stand_out(string language)
+    [InlineData("English", true)]
+    [InlineData("German", false)]
+    [InlineData("Russian", true)]
+    public void Every_page_is_complete_and_its_texts_fit_stand_out_and_are_true(string language, bool isBusy)
     {
         Run.Dispose();
+        SampleFactory.IsBusy = isBusy;
         using var run = new InterfaceRun(language: language);
         Log.Received += Lines.Add;
-        Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
+        var complaints = ContactSheet.Open(run).SelectMany(page => page.Complaints).ToArray();
+        SampleFactory.IsBusy = false;
+        Assert.Empty(complaints);
     }
 
     [Fact]

@@ -160,7 +160,7 @@ public class UIFrontendStatBar : UIElement
 /// <summary>One of a driver's six skills with its name, on a bar from 0 to 100.</summary>
 public class UIEditDeckDriverStatBar : UIFrontendStatBar
 {
-    private static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    public static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _icon = null!;
     private string mName = "", mChanges = "";
