@@ -1,0 +1,159 @@
+using Backend;
+using Career;
+using Tests.Interface;
+
+namespace Tests.CareerPages;
+
+/// <summary>Pages tell of the right one, and as much as then comes of it.</summary>
+public class PromisesOnPagesTests : InterfaceTest
+{
+    private static PlayerTeam Team => Game.instance.player.team;
+
+    private static T Page<T>() where T : UIScreen => (T)Manager.currentScreen!;
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void A_sponsor_stays_as_long_and_pays_as_much_as_his_offer_says(int option)
+    {
+        Run.Account.Arrange(call =>
+        {
+            SponsorFunctions.Open(call.Sponsor, 1);
+            call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
+            Housekeeping.RefreshBonuses(call);
+            Game.instance.userDataManager.SetSponsorData(call.Sponsor);
+            Game.instance.headquarters.Setup(call.Headquarters);
+        });
+        Go(UIScreenType.SponsorsScreen);
+        Page<SponsorsScreen>().widgets[1].signBtn.Clicked.Raise();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is SponsorSelectDialogBox));
+        var offer = Dialogs.GetDialog<SponsorSelectDialogBox>()!.options[option];
+        var said = (offer.hoursText.Text, offer.cashReward.Text, offer.paddockReward.Text);
+        offer.signBtn.Clicked.Raise();
+        Assert.True(Until(() => Game.instance.userDataManager.sponsorData.state == SponsorState.InProgress));
+
+        Run.Account.Arrange(call =>
+        {
+            var (sponsor, money, tokens) = (call.Sponsor, call.Player.Money, call.Player.Tokens);
+            var stays = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
+            (sponsor.raceComplete, sponsor.endTime) = (true, 0);
+            new SponsorFunctions(call).Sponsor_Collect(new());
+            Assert.Equal(said, (GameUtility.FormatTimeSpan(stays), GameUtility.Cash(call.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{call.Player.Tokens - tokens}"));
+        });
+    }
+
+    [Fact]
+    public void Every_project_tells_what_it_takes()
+    {
+        Go(UIScreenType.HQProjectsScreen);
+        foreach (var node in Page<HQProjectsScreen>().tree.nodes)
+        {
+            node.toggle.On = true;
+            Run.World.Frames(2);
+            Assert.Empty(Truths.Misnamed());
+        }
+    }
+
+    [Fact]
+    public void Each_count_of_a_career_stands_under_its_own_name()
+    {
+        Go(UIScreenType.PlayerScreen);
+        string[] counts = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
+        string[] names = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
+        Run.Account.Arrange(call => Assert.Equal(counts.Zip(names, (count, name) => (Localisation.Localise(name), CareerCounts.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
+            Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
+    }
+
+    [Fact]
+    public void Every_circuit_tells_its_own_rain_and_tyres()
+    {
+        var day = Dialogs.GetDialog<TrackInfoDialogBox>()!;
+        foreach (var circuit in Game.instance.circuitManager.circuits)
+        {
+            day.Show(circuit);
+            Assert.Equal($"{circuit.RainChance}%", day.trackInfo.chanceOfRain.Text);
+            var tyres = day.trackInfo.tyreIcons.Where(sign => sign.Node.Active).Select(sign => sign.Compound).ToList();
+            Assert.Equal(tyres.Select(tyre => Localisation.Localise(CircuitLooks.Tyre(tyre))), day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text));
+            Assert.Equal((circuit.T1, circuit.T3), (tyres[0], tyres[^1]));
+        }
+    }
+
+    [Fact]
+    public void What_stands_beside_one_of_two_cars_is_about_that_one()
+    {
+        var (cars, worse) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
+        Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
+        UIAssistant.Item[][] tasks =
+        [
+            [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
+            [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
+        ];
+        Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.TextOf(task))));
+
+        var question = Dialogs.GetDialog<DilemmaDialogBox>()!;
+        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worse), (Dilemma.Sender.BestDriver, 1 - worse) })
+        {
+            question.Show(new() { Dilemma = new() { sender = sender } }, null, false);
+            Assert.Contains(cars[car].driver!.lastName, question.senderName.Text);
+        }
+        question.Hide();
+
+        Go(UIScreenType.HomeScreen);
+        var home = Page<HomeScreen>();
+        Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { home.strategies.driver1.Name, home.strategies.driver2.Name });
+        var factory = Game.instance.headquarters;
+        Assert.Equal(Localisation.With(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
+    }
+
+    [Fact]
+    public void A_tier_has_its_number_and_each_of_its_classes_opens_as_many_cards_as_it_says()
+    {
+        Go(UIScreenType.SeriesSelectScreen);
+        var tiers = Page<SeriesSelectScreen>().series;
+        Assert.Equal(tiers.Select((_, i) => (Localisation.With(Texts.Tier, i + 1), $"{i + 1:00}")), tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
+        var classes = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
+        Assert.NotEmpty(classes);
+        Assert.All(classes, column =>
+        {
+            column.viewUnlocksButton.Clicked.Raise();
+            var cards = Dialogs.GetDialog<UnlocksDialogBox>()!.Node;
+            Assert.Equal(ChampionshipLooks.Unlocks(cards.Below<DriverCard>(alsoInactive: false).Count, cards.Below<StrategyCard>(alsoInactive: false).Count), column.unlocksString.Text);
+        });
+        var own = Game.instance.player.playerChampionshipData;
+        var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons).Single(button => button.inProgressState.Active).openChampionship;
+        Assert.Equal(Localisation.With(Texts.PointsToPromotion, own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
+    }
+
+    [Fact]
+    public void Whatever_is_compared_is_better_by_as_much_as_is_said()
+    {
+        var (parts, factory) = (Game.instance.partsManager, Game.instance.headquarters);
+        Go(UIScreenType.PartDesignSelectionScreen);
+        var workshop = Page<PartDesignSelectionScreen>().partToBuild;
+        var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
+        foreach (var (type, rivals) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
+        {
+            var level = parts.GetBuilderData(type)!.Level;
+            var (now, next) = (Built(level), Built(level + 1));
+            workshop.Setup(type);
+            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (workshop.performanceDelta.Text, workshop.reliabilityDelta.Text));
+            Assert.Equal(Localisation.With(Texts.Level, rivals + 1), workshop.championshipAverageLevel.Node.Below<Engine.Label>()[0].Text);
+            for (var car = 0; car < 2; car++)
+            {
+                parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
+                workshop.Setup(type);
+                Assert.Equal(car == 0 ? "+3" : "-2", workshop.carParts[car].change.Node.Below<Engine.Label>(alsoInactive: false).Single().Text);
+            }
+
+            Part Built(int at) => PartsRules.Built(Game.instance.titleDataManager.career, type, at, factory.bonuses);
+        }
+
+        var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);
+        ComparisonScreen.Open(offered.data);
+        Assert.True(Until(() => Manager.currentScreen is ComparisonScreen && !Manager.isChangingScreen));
+        var skills = Manager.currentScreen!.Node.Below<UIEditDeckDriverStatBar>(alsoInactive: false);
+        for (var car = 0; car < 2; car++)
+            Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetOwnStat(skill) - offered.GetOwnStat(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
+                skills.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
+    }
+}
