@@ -234,13 +234,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.Stats = stats;
         driver.State.Level++;
         driver.State.Renew = false;    // an improved driver wants to talk again
-        if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1)
-        {
-            var chances = call.Content.Lists[driver.State.TraitLevel == 0
-                ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
-            var chance = chances[Math.Min(driver.State.Level, chances.Length - 1)] + call.Bonuses.GetTraitUpgradeBonus();
-            if (call.Random.Chance(chance)) driver.State.TraitLevel++;
-        }
+        if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
+            && call.Random.Chance(DriverRules.GetTraitChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
         RefreshSeat(driver);
         return new()
         {

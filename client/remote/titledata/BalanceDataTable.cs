@@ -61,8 +61,6 @@ public sealed class BalanceDataTable(TitleDataManager title)
     private int[] mPartDevUnlock { get; set; } = [];
     private int[] mRosterTimes { get; set; } = [];
     private int[] mStoreSegmentOrder { get; set; } = [];
-    private int[] mTraitLevel1UpgradeChance { get; set; } = [];
-    private int[] mTraitLevel2UpgradeChance { get; set; } = [];
 
     /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
     public void LoadTitleData()
@@ -124,8 +122,6 @@ public sealed class BalanceDataTable(TitleDataManager title)
         mPartDevUnlock = List("PartDevUnlock");
         mRosterTimes = List("RosterTimes");
         mStoreSegmentOrder = List("StoreSegmentOrder");
-        mTraitLevel1UpgradeChance = List("TraitLevel1UpgadeChance");
-        mTraitLevel2UpgradeChance = List("TraitLevel2UpgadeChance");
 
         if (missing.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missing)}");
 
@@ -167,12 +163,6 @@ public sealed class BalanceDataTable(TitleDataManager title)
 
     public int GetTierForPartDev(int part) => mPartDevUnlock.ElementAtOrDefault(part);
     public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);
-
-    public int GetTraitUpgradeChance(int trait_level, int driver_level)
-    {
-        var chances = trait_level == 1 ? mTraitLevel1UpgradeChance : mTraitLevel2UpgradeChance;
-        return chances[Math.Min(driver_level, chances.Length - 1)];
-    }
 
     // ---- Contracts ----
 

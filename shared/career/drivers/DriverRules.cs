@@ -66,6 +66,14 @@ public static class DriverRules
     public static int GetOverall(CareerContent content, string driver, DriverCardState card) =>
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
+    /// <summary>In per cent, that his trait grows as he comes to a level.</summary>
+    /// <param name="trait">How far it has come, from 0.</param>
+    public static int GetTraitChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
+    {
+        var chances = content.Lists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+        return chances[Math.Min(level, chances.Length - 1)] + bonuses.GetTraitUpgradeBonus();
+    }
+
     /// <summary>What a boost of experience gives: it grows with the levels that he could already take.</summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;

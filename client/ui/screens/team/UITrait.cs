@@ -49,9 +49,7 @@ public class UITrait : UIElement
         var grows = inLevel <= 2 && next_driver_level >= 0;
         upgradeChanceObject.SetActive(grows);
         if (!grows) return;
-        var chance = Game.instance.titleDataManager.balanceDataTable.GetTraitUpgradeChance(inLevel, next_driver_level)
-            + Game.instance.headquarters.bonuses.GetTraitUpgradeBonus();
-        upgradeChance.Text = $"{chance}%";
+        upgradeChance.Text = $"{DriverRules.GetTraitChance(Game.instance.titleDataManager.career, inLevel - 1, next_driver_level, Game.instance.headquarters.bonuses)}%";
     }
 }
 
