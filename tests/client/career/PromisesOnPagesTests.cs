@@ -156,4 +156,61 @@ public class PromisesOnPagesTests : InterfaceTest
             Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetOwnStat(skill) - offered.GetOwnStat(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
                 skills.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
     }
+
+    [Fact]
+    public void A_finished_engine_has_gained_what_one_level_of_that_skill_is_worth()
+    {
+        var (engine, result) = (Game.instance.inventoryManager.Engines[0], Dialogs.GetDialog<EngineUpgradeDialogBox>()!);
+        foreach (var (kind, gain) in new[]
+        {
+            (UpgradeEngine.UpgradeType.Performance, $"+{engine.data.TopSpeedPerLevel}"), (UpgradeEngine.UpgradeType.Reliability, $"+{engine.data.ReliabilityPerLevel}%"),
+            (UpgradeEngine.UpgradeType.FuelEfficiency, $"+{engine.data.FuelEfficiencyPerLevel}%"),
+        })
+        {
+            result.Show(engine, new() { UpgradeType = (int)kind }, "");
+            Assert.Equal(gain, result.upgradedStat.changeLabel.Text);
+        }
+    }
+
+    [Fact]
+    public void After_a_race_each_driver_has_his_own_place()
+    {
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}");
+        var (page, race) = (Manager.currentScreen!.Node.Below<UIRaceRewardsStandings>(alsoInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
+        Assert.NotEqual(race.D1P, race.D2P);
+        Assert.Equal([(Team.driver1!.name, GameUtility.OrdinalString(race.D1P)), (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))],
+            page.driverNameLabel.Zip(page.driverPositionLabel, (name, place) => (name.Text, place.Text)));
+    }
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void The_vote_that_was_cast_is_marked(int option)
+    {
+        Go(UIScreenType.GMAOverviewScreen);
+        var votes = Page<GMAOverviewScreen>().voteOptions;
+        votes[option].voteButton.Clicked.Raise();
+        Assert.True(Until(() => votes[option].votedObject.ActiveSelf));
+        Assert.False(votes[1 - option].votedObject.ActiveSelf);
+    }
+
+    [Fact]
+    public void A_later_race_says_after_which_one_it_comes()
+    {
+        Go(UIScreenType.CalendarScreen);
+        var races = Page<CalendarScreen>().races.Where(race => race.Node.ActiveSelf).ToList();
+        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.With(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.Text)));
+    }
+
+    [Fact]
+    public void A_membership_adds_up_to_what_it_pays_in_its_days()
+    {
+        VIPDialogBox.ShowOffers();
+        var offers = Dialogs.GetDialog<VIPDialogBox>()!;
+        foreach (var (column, type) in new[] { (offers.silver, VIPType.Silver), (offers.gold, VIPType.Gold) })
+        {
+            var pay = Game.instance.vipManager.TryGetVipData(type)!;
+            Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"), (column.moneyTotalLabel.Text, column.tokensTotalLabel.Text));
+        }
+    }
 }
