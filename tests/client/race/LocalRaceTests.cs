@@ -108,6 +108,19 @@ public class LocalRaceTests
     }
 
     [Fact]
+    public void What_is_told_of_the_next_circuit_waits_there()
+    {
+        using var run = new RaceRun();
+        var home = run.At<HomeScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText).ToArray();
+        run.CareerRace(choosesTyres: false);
+        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", home);
+        var told = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
+        told.Show(RaceRun.Session.eventDetails.circuit);
+        run.Frame();
+        Assert.Equal(global::TyreSet.OfTheDay, told.trackInfo.tyreIcons.Where(sign => sign.Node.Active).Select(sign => (Compound)sign.Compound));
+    }
+
+    [Fact]
     public void A_second_race_knows_nothing_of_the_first()
     {
         using var run = new RaceRun();

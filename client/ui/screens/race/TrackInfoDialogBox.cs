@@ -87,7 +87,7 @@ public class UIHomeScreenCircuitDetails : Component
         for (var i = 0; i < tyres.Length; i++)
         {
             tyres[i].SetActive(i < compounds.Length);
-            if (i < compounds.Length) tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
+            if (i < compounds.Length) tyres[i].Say(TyreSet.GetNameKey((Compound)compounds[i]));
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);

@@ -2,16 +2,10 @@ using System.Collections.Concurrent;
 using Career;
 using SkiaSharp;
 
-/// <summary>What pages show of a circuit beyond its own record: its line, its laps, the names of its tyres.</summary>
+/// <summary>What pages show of a circuit beyond its own record: its line and its laps.</summary>
 public static class CircuitLooks
 {
     private static readonly ConcurrentDictionary<(int Circuit, int Layout), OutlineArt.Outline?> Outlines = [];
-
-    private static readonly string[] Tyres =
-    [
-        Texts.TyreUltraSoft, Texts.TyreSuperSoft, Texts.TyreSoft, Texts.TyreMedium, Texts.TyreHard, Texts.TyreIntermediate, Texts.TyreWet, Texts.TyreHyperSoft,
-        Texts.TyreSuperHard, Texts.TyreAllWeather,
-    ];
 
     private static readonly string[] Climates = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
 
@@ -33,7 +27,6 @@ public static class CircuitLooks
     public static int Laps(CircuitEntry circuit, int raceLength) =>
         SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (RaceSessionLength)raceLength);
 
-    public static string Tyre(int compound) => (uint)compound < (uint)Tyres.Length ? Tyres[compound] : "";
     public static string Layout(CircuitEntry circuit) => Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)];
     public static string Climate(int climate) => Climates[Math.Clamp(climate, 0, Climates.Length - 1)];
 }
