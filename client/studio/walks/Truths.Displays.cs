@@ -22,7 +22,7 @@ public static partial class Truths
     /// <returns>Each display, and what it says wrongly. For a moment it may: it follows the race, and places change.</returns>
     public static IEnumerable<(string What, string? Wrong)> Displays(SessionHUD hud, IRaceView race, SimRace driven) =>
         [.. hud.sessionDriverWidgets.SelectMany(console => OnConsole(console, race, driven)), .. OnBoard(hud.driverStandingsWidget, race, driven), .. AmongRivals(hud.rivalStandings, race),
-            .. hud.Node.Below<UISessionEndingWidget>(alsoInactive: false).Select(finish => Differs("cars still racing", string.Concat(finish.Node.Below<Label>().Select(label => label.Text)), race.Cars.Count(IsRacing), 3))];
+            .. OnBanners(hud, race)];
 
     /// <returns>The same for what a race knows of each car. Of a match it hears some seconds later.</returns>
     public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace driven)
@@ -95,6 +95,16 @@ public static partial class Truths
         foreach (var car in race.PlayersCars())
             if (board.strategyEntry.driverStrategy[car.CarOfTeam] is { Node.Active: true } strategy)
                 yield return Differs($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.CarOfTeam).strategy?.data?.trait?.name));
+    }
+
+    private static IEnumerable<(string What, string? Wrong)> OnBanners(SessionHUD hud, IRaceView race)
+    {
+        if (Read<UISessionEndingWidget>() is { } finish) yield return Differs("cars still racing", finish, race.Cars.Count(IsRacing), 3);
+        if (Read<UISessionFastestLapWidget>() is { } fastest) yield return Differs("fastest lap", fastest.Contains(race.FastestLapCar!.NameInRace), true);
+        if (Read<UISessionWinnerWidget>() is { } best)
+            yield return Differs($"best team in \"{best}\"", best.Contains(race.Cars.GroupBy(car => car.TeamName).MaxBy(team => team.Sum(car => race.GetPoints(car.Position)))!.Key), true);
+
+        string? Read<T>() where T : UIElement => hud.Node.Below<T>(alsoInactive: false).FirstOrDefault() is { } banner ? string.Join(' ', banner.Node.Below<Label>(alsoInactive: false).Select(label => label.Text)) : null;
     }
 
     private static IEnumerable<(string What, string? Wrong)> AmongRivals(UIRivalStandings rivals, IRaceView race)
