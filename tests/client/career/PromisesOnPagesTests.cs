@@ -98,8 +98,10 @@ public class PromisesOnPagesTests : InterfaceTest
         }
         question.Hide();
 
+        Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         Go(UIScreenType.HomeScreen);
         var home = Page<HomeScreen>();
+        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { home.cars.car1Perf.value.Text, home.cars.car2Perf.value.Text });
         Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { home.strategies.driver1.Name, home.strategies.driver2.Name });
         var factory = Game.instance.headquarters;
         Assert.Equal(Localisation.With(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
@@ -212,5 +214,56 @@ public class PromisesOnPagesTests : InterfaceTest
             var pay = Game.instance.vipManager.TryGetVipData(type)!;
             Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"), (column.moneyTotalLabel.Text, column.tokensTotalLabel.Text));
         }
+    }
+
+    [Fact]
+    public void A_driver_tells_how_far_his_trait_has_come_and_how_likely_it_grows()
+    {
+        var driver = Team.driver1!;
+        for (var trait = 0; trait < DriverBalanceData.TRAIT_LEVELS; trait++)
+        {
+            driver.state.TraitLevel = trait;
+            Go(UIScreenType.DriverScreen);
+            DriverDetailsScreen.OpenWithDriver(driver);
+            Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+            var shown = Page<DriverDetailsScreen>().driver.permanentTrait;
+            Assert.Equal((Localisation.With(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shown.levelText.Text, shown.upgradeChanceObject.ActiveSelf));
+            if (shown.upgradeChanceObject.ActiveSelf)
+                Assert.Equal($"{DriverRules.GetTraitChance(Game.instance.titleDataManager.career, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shown.upgradeChance.Text);
+        }
+    }
+
+    [Fact]
+    public void Every_applicant_is_compared_with_the_engineer_whom_he_would_replace()
+    {
+        var factory = Game.instance.headquarters.engineerManager;
+        HeadquartersUpgrade.FillApplicantSlot(0);
+        Assert.True(Until(() => factory.GetApplicant(0) != null));
+        Go(UIScreenType.EngineerApplicationsScreen);
+        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.ActiveSelf).ToList();
+        Assert.NotEmpty(rows);
+        Assert.All(rows, row =>
+        {
+            var (applicant, gain) = (factory.GetApplicant(row.Index)!, factory.GetApplicant(row.Index)!.ovr - factory.engineer!.ovr);
+            Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"), (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.gains[0].Text));
+        });
+    }
+
+    /// <summary>Others write about it, and name it.</summary>
+    [Theory]
+    [InlineData(PartType.Brakes)]
+    [InlineData(PartType.Gearbox)]
+    [InlineData(PartType.Suspension)]
+    public void Posts_about_a_part_name_no_other_one(PartType part)
+    {
+        var (post, names) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(Workshop.NameOf(type))));
+        var named = new HashSet<PartType>();
+        for (var i = 0; i < 20; i++)
+        {
+            TeamNews.AboutPart(SourceEnum.Source.PartBuilding, part);
+            named.UnionWith(names.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
+            post.OnBackButton();
+        }
+        Assert.Equal([part], named);
     }
 }
