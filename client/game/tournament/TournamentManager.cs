@@ -115,10 +115,15 @@ public sealed class TournamentManager
         TellOfDay();
     }
 
-    /// <summary>The shop's goods change with it, too, and many a page says what can be had there.</summary>
-    private void TellOfDay()
+    /// <summary>The shop's goods change with it, too, and many a page says what can be had there, once the backend has told.</summary>
+    private static void TellOfDay()
     {
-        if (UIManager.InstanceExists) UIManager.instance.RefreshSoon();
+        if (UIManager.InstanceExists) Game.instance.Await(Steps());
+        static IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Until(static () => UIManager.IsBackendIdle);
+            UIManager.instance.OnScreenRegainingFocus();
+        }
     }
 
     public void FetchTournamentData() =>

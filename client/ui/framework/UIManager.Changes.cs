@@ -24,7 +24,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mRegainsFocus, mIsOutOfDate;
+    private bool mHasDeferredCommand, mIsChangingScreen, mIsOutOfDate;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -230,9 +230,7 @@ public sealed partial class UIManager
         inScreenChangingAction?.Invoke();
         background.SetBackground(next.backgroundType, next.evening);
         UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
-        // The next page knows what is new, unless the answer is still on its way.
-        mIsOutOfDate &= !IsBackendIdle;
-        mRegainsFocus = false;
+        mIsOutOfDate = false;
         Enter(next);
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
@@ -297,22 +295,18 @@ public sealed partial class UIManager
         mCurrentScreen?.OnUpdate();
     }
 
-    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new.</summary>
-    public void RefreshSoon() => mIsOutOfDate = true;
-
     internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
-    /// <summary>A dialog has closed, or the player waits for something. The page tells what that has changed in the frame in which nothing is waited for any more.</summary>
-    public void OnScreenRegainingFocus() => mRegainsFocus = true;
+    /// <summary>Whatever the page tells may have become another thing: it is drawn anew at the end of the frame, or of the wait for an answer that belongs to it.</summary>
+    public void OnScreenRegainingFocus() => mIsOutOfDate = true;
 
     private bool IsHeld => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
 
     private void RefreshWhatIsOld()
     {
         // What is held would slip away below the finger.
-        if (IsHeld || !mRegainsFocus && (!mIsOutOfDate || Input.Down || !IsBackendIdle) || !UIGame.Current.IsComplete) return;
-        mIsOutOfDate &= !IsBackendIdle;
-        mRegainsFocus = false;
+        if (!mIsOutOfDate || IsHeld || Input.Down || !UIGame.Current.IsComplete) return;
+        mIsOutOfDate = false;
         RefreshCurrentPage();
     }
 
