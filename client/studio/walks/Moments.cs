@@ -101,7 +101,7 @@ public sealed class Moments
         now.Any(seen => before.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Truths.Time().IsMatch(last.Text) && Truths.Time().IsMatch(seen.Value.Text));
 
     private string? Fault(Node node) => IsLive ? Fault(node, IsAlike, static (before, _, after) => before != null && IsAlike(before, after))
-        : Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, static (one, other) => one?.Text == other?.Text, IsAwayAndBack);
+        : Fault(node, IsSame, static (before, now, after) => !IsOnItsWay(before, now, after)) ?? Fault(node, IsAlike, IsAwayAndBack);
 
     private string? Fault(Node node, Func<Look?, Look?, bool> isSame, Func<Look?, Look?, Look?, bool> isFault)
     {
@@ -123,8 +123,8 @@ public sealed class Moments
     private static bool IsSame(Look? one, Look? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Place, other.Place) < Step && (one.Text == other.Text || Counts(one.Text) && Counts(other.Text));
 
-    /// <summary>Wherever it stands, and whatever it counts.</summary>
-    private static bool IsAlike(Look? one, Look? other) => one?.IsOpen == other?.IsOpen && (one?.Text == other?.Text || Walker.WithoutNumbers(one!.Text) == Walker.WithoutNumbers(other!.Text));
+    /// <summary>Wherever it stands.</summary>
+    private static bool IsAlike(Look? one, Look? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>It slides. Or the next page has another place for it, and closes it: that one comes a little before the other is no flicker.</summary>
     private static bool IsOnItsWay(Look? before, Look? now, Look? after) => before != null && now != null && after != null
