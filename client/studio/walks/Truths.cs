@@ -10,8 +10,6 @@ public sealed record Truth(string Says, Func<Watch, string?> Broken, bool OnAnyL
 /// <summary>All that the game promises without a word. A new page is covered as soon as somebody comes there.</summary>
 public static partial class Truths
 {
-    public const string Momentary = "Nothing stands there for a moment only";
-
     public static readonly Truth[] All =
     [
         new("Nothing breaks", watch => watch.Errors.FirstOrDefault(), OnAnyLine: true),
@@ -19,7 +17,7 @@ public static partial class Truths
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
         new("Nothing changes in every frame", Restless),
-        new(Momentary, watch => watch.Momentary),
+        new("Nothing stands there for a moment only", watch => watch.Momentary),
         new("Every text has room", static _ => Sight.CutOff),
         new("Every text stands out from its ground", Illegible),
         new("No text lies over another one", static _ => IsBetweenRaces ? Legibility.FindOverlap(ContactSheet.Root) : null),

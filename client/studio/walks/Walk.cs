@@ -44,13 +44,8 @@ public sealed class Walks(int seed, string folder)
         {
             var (day, steps) = (Year.AddMinutes(_walker.Dice.Next(365 * 24 * 60)), new List<string>());
             if (Go(walk, day, steps, last) is not { } fault) continue;
-            if (Shorten(steps, fault, day) is not { } film)
-            {
-                _known.Remove(Kind(fault));
-                continue;
-            }
             found++;
-            Tell(fault, day, film);
+            Tell(fault, day, Shorten(steps, fault, day));
         }
         return found;
     }
@@ -108,12 +103,10 @@ public sealed class Walks(int seed, string folder)
     private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(Example)[0]);
 
     /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
-    /// <returns>Nothing where news came in the very frame of a press: no moment later would anybody have seen it.</returns>
-    private List<string>? Shorten(List<string> steps, string fault, DateTime day)
+    private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
         var search = System.Diagnostics.Stopwatch.StartNew();
         if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
-        if (fault.Contains(Truths.Momentary) && !Shows([.. steps[..^1], "wait .3", steps[^1]])) return null;
         // What came last has mostly done it.
         var begun = steps.IndexOf("watch") + 1;
         for (var last = 4; last < steps.Count - begun && search.Elapsed.TotalSeconds < LongestSearch; last *= 2)
