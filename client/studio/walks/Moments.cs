@@ -77,22 +77,22 @@ public sealed class Moments
     {
         var seen = new Dictionary<Node, Look>();
         foreach (var root in Sight.Roots)
-            if (root.FirstBelow<Canvas>() != null) Add(root, IsLive);
+            if (root.FirstBelow<Canvas>() != null) Add(root, false);
         return seen;
 
-        void Add(Node node, bool moves)
+        void Add(Node node, bool isInList)
         {
-            // Friends come and go in a room at any moment, and others say what they like.
-            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null) return;
+            // Friends come and go in a room at any moment, others say what they like, and cars take their names through the picture.
+            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null) return;
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreSign>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
             // A text stands at one end of its room, however long that is.
             var x = label?.Horizontal switch { Align.Centre => place.MidX, Align.End => place.Right, _ => place.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
-            // What a list scrolls past has been there all the time, and so has the name of a car that drives along the picture's edge.
-            if ((text.Length > 0 || control != null || isList) && (moves || _world.IsInSight(node))) seen[node] = new(text, control is not { Reacts: false }, new(x, place.Top));
-            foreach (var child in node.Children) Add(child, moves || isList);
+            // What a list scrolls past has been there all the time.
+            if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsInSight(node))) seen[node] = new(text, control is not { Reacts: false }, new(x, place.Top));
+            foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
 
