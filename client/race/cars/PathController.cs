@@ -123,6 +123,8 @@ public sealed class PathController
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
+        // It was guessed too far ahead in a silence.
+        else if (before < .25f && now > .75f && mLapOnFarSide is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Away from the line news and picture agree on the lap. After a silence a car may be past the far side already.
         var way = now < before ? now - before + 1 : now - before;
         if (now is > .25f and < .75f || way is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;

@@ -100,6 +100,23 @@ public class NetworkRaceTests
         Assert.True(isLapped);
     }
 
+    /// <summary>Guessed past the line in a silence and put back behind it, cars pass it twice.</summary>
+    [Fact]
+    public void Whoever_seems_to_pass_the_line_twice_has_driven_one_lap()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
+        const int silence = 280, heard = 100;    // frames
+        var (wrong, longest) = (new int[20], 0);
+        Follow(frame => frame % (silence + heard) >= silence, frame =>
+        {
+            foreach (var car in Truth.vehicleManager.vehicles)
+                longest = Math.Max(longest, wrong[car.id] = Shown(car.id).vehicleData.currentLap > car.timer.lap ? wrong[car.id] + 1 : 0);
+            return !RaceRun.Session.hasSessionEnded;
+        });
+        Assert.InRange(longest, 1, 5 / Frame);
+    }
+
     [Fact]
     public void Cars_drive_on_while_packets_are_lost_and_never_jump()
     {
