@@ -18,7 +18,7 @@ public sealed class Moments
 
     private readonly World _world;
     private readonly List<Dictionary<Node, Look>> _frames = [];
-    private bool _wasLive;
+    private (bool IsLive, int Width, int Height) _place;
     private string _news = "";
 
     public Moments(World world)
@@ -58,8 +58,9 @@ public sealed class Moments
 
     private void Watch()
     {
-        if (IsCovered || _wasLive != IsLive) _frames.Clear();
-        _wasLive = IsLive;
+        var place = (IsLive, _world.Width, _world.Height);
+        if (IsCovered || _place != place) _frames.Clear();
+        _place = place;
         if (IsCovered || _world.IsPictureHeld) return;
         var (seen, news) = (See(), News());
         // Whatever is new may change everything once.
