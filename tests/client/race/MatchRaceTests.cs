@@ -323,13 +323,7 @@ public class MatchRaceTests
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
-        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
-        notice.Show();
-        notice.leaveButton.Click();
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // Closed, it drives the race to its end.
-        Services.Current.OwnMatchServer!.Dispose();
-        Services.Current.OwnMatchServer = null;
+        run.LeaveMatch();
         var hasPaid = false;
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => hasPaid = true);
         run.Notice().OnContinueButton();

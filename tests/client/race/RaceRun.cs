@@ -122,6 +122,18 @@ public sealed class RaceRun : IDisposable
         Until(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
     }
 
+    /// <summary>The line is lost, and the player doesn't wait for it. The match is driven to its end without him.</summary>
+    public void LeaveMatch()
+    {
+        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+        notice.Show();
+        notice.leaveButton.Click();
+        Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        // Closed, its server drives on until then.
+        Services.Current.OwnMatchServer!.Dispose();
+        Services.Current.OwnMatchServer = null;
+    }
+
     public void Until(Func<bool> holds, int frames = 20_000)
     {
         Assert.True(_run.World.Until(() =>

@@ -100,13 +100,7 @@ public class TournamentRaceTests
         GoToFirstDay(run);
         Services.Current.ArrangeMatches = options => options with { Laps = 2 };
         run.CareerRace(GameModes.Tournament);
-        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
-        notice.Show();
-        notice.leaveButton.Click();
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // Closed, it drives the race to its end.
-        Services.Current.OwnMatchServer!.Dispose();
-        Services.Current.OwnMatchServer = null;
+        run.LeaveMatch();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
         run.Notice().OnContinueButton();
