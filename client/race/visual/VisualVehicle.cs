@@ -21,8 +21,6 @@ public sealed class VisualVehicle : Component
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
-    private Vector3 mLastPlace, mLastForward;
-    private float mAsideSpeed, mBackSpeed, mWay, mDrift, mHeading, mLean;
     private int mVehicleID;
     private Compound? mCompound;
 
@@ -31,7 +29,7 @@ public sealed class VisualVehicle : Component
 
     /// <summary>From 0 to 1 while the icon fades.</summary>
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
-    public float shownSpeed { get; private set; }
+    public float shownSpeed => steering.speed;
 
     /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
     public int layer { get; set; } = 1;
@@ -41,12 +39,13 @@ public sealed class VisualVehicle : Component
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
     public Vector3 sparksHolder => shownAt with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
-    /// <summary>Where the car is seen: beside its place in the race when others drive there too.</summary>
     public Transform shown => (mFigure?.Node ?? Node).Transform;
     public Vector3 shownAt => shown.Position;
 
-    /// <summary>Keeps cars from driving through each other; the race itself knows them only as points.</summary>
-    public readonly AvoidanceCollider avoidanceCollider = new();
+    public readonly Steering steering = new();
+
+    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
+    public float? along => steering.along;
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
@@ -108,7 +107,6 @@ public sealed class VisualVehicle : Component
 
     public void OnUpdate()
     {
-        const float quick = 40;
         var scale = Controller is { type: SessionCameraController.Behaviour.Static, isTransitioning: false } ? mCarScaling.maxScale : mCarScaling.minScale;
         if (MathF.Abs(scale - mCurrentScale) > 1e-4f)
         {
@@ -116,24 +114,19 @@ public sealed class VisualVehicle : Component
             Node.Transform.LocalScale = new(scale);
         }
 
-        KeepOnRoad();
-        var (place, forward) = (Node.Transform.Position, Node.Transform.Forward);
-        var way = Vector3.Distance(place, mLastPlace);
-        mWay = way;
-        // A car that is put somewhere else has not driven there.
-        if (way > 30) way = 0;
-        shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
-        // Its heading is that of the racing line, and beside that it goes another way. In its box it has to stand straight.
-        mDrift = way > 0 ? Vector3.Dot(place - mLastPlace, Node.Transform.Right) * Math.Min(1, shownSpeed / quick) : 0;
-        mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
-        (mLastPlace, mLastForward) = (place, forward);
+        if (mFigure != null)
+        {
+            mFigure.Roll(steering.rolled, steering.turned * 180 / MathF.PI);
+            mFigure.Light(along is { } here && Game.instance.sessionManager.circuit?.road is { } road ? road.Floodlight((int)(here / road.Spacing)) : 1);
+            mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
+            mFigure.Node.Transform.LocalPosition = new(0, mLift - height, 0);
+        }
         if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
         {
             mCompound = compound;
             mFigure?.SetTyres(compound);
         }
 
-        avoidanceCollider.Update(vehicle.pathController.currentPathType, shownSpeed);
         UpdateMode();
         if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
         GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
@@ -152,48 +145,6 @@ public sealed class VisualVehicle : Component
     {
         mIsServed = onJacks;
         mFigure?.TakeWheelsOff(withoutWheels);
-    }
-
-    /// <summary>How far to the right of its place a car is shown that makes room for others.</summary>
-    public float aside { get; private set; }
-
-    /// <summary>How far it means to go: it steers there.</summary>
-    public float wantedAside { get; private set; }
-
-    /// <summary>Seconds that it takes to get there.</summary>
-    public const float steersIn = 0.08f;
-
-    /// <summary>How far behind its place a car is shown that has no room there. It slows down for that, and never rolls back.</summary>
-    public float back { get; private set; }
-
-    public void MoveAside(float wanted, float wantedBack)
-    {
-        const float fallsIn = 0.2f;
-        var before = aside;
-        wantedAside = wanted;
-        var passed = Clock.SmoothDelta * (along == null ? 1 : Math.Min(1, shownSpeed / RoadPlace.agile));
-        aside = SimMathf.SmoothDamp(aside, wanted, ref mAsideSpeed, steersIn, float.MaxValue, passed);
-        if (along != null) aside = AvoidanceCollider.KeepOnRoad(this, aside);
-        Steer(aside - before + mDrift);
-        mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
-        back = SimMathf.SmoothDamp(back, wantedBack, ref mBackSpeed, fallsIn, shownSpeed / 2, Clock.SmoothDelta);
-        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, -back / mCurrentScale);
-    }
-
-    /// <summary>A car points where it goes, also when it makes room for others, and turns only as far as it rolls.</summary>
-    private void Steer(float sideways)
-    {
-        const float tightest = 4.5f, mostLean = 0.5f, pace = 0.65f, walking = 10, creeps = 0.1f, askew = 0.1f;
-        var heading = MathF.Atan2(mLastForward.X, mLastForward.Z);
-        // On its last metres to where it stops it straightens up.
-        var lean = mWay > 0 ? Math.Clamp(sideways / mWay, -mostLean, mostLean) * Math.Min(1, shownSpeed / walking) : 0;
-        mLean += (lean - mLean) * pace;
-        var turn = MathF.IEEERemainder(heading + mLean - mHeading, MathF.Tau);
-        // On the grid it is put in its place, and hardly moves there. Who is held up later turns when he rolls on.
-        var isPut = mWay > 30 || shownSpeed < creeps && MathF.Abs(turn) > askew && Racing?.vehicleData.hasCrossedStartLine != true && !vehicle.pathController.IsOnPitlanePath();
-        if (isPut) (mHeading, mLean) = (heading, 0);
-        else mHeading += Math.Clamp(turn, -mWay / tightest, mWay / tightest);
-        if (mFigure != null) mFigure.Node.Transform.LocalRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading - heading);
     }
 
     /// <summary>Models near, icons far, unless the player wants one of them always.</summary>
@@ -226,29 +177,5 @@ public sealed class VisualVehicle : Component
         mFade = 0;
         iconMode = !inCarEnabled ? IconMode.Visible : noIconFade ? IconMode.Hidden : IconMode.FadingOut;
         GameUtility.SetActive(mFigure?.Node, inCarEnabled);
-    }
-
-    private readonly RoadPlace mRoadPlace = new();
-
-    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
-    public float? along => mRoadPlace.along;
-
-    /// <summary>To the right of the middle of the road, in metres, before it makes room for others.</summary>
-    public float fromMiddle => mRoadPlace.fromMiddle;
-
-    /// <summary>To the right of the way through the pits, in metres, before it makes room for others.</summary>
-    public float besideLane => mRoadPlace.besideLane;
-
-    /// <summary>Metres a second to the right.</summary>
-    public float across => mRoadPlace.across;
-
-    /// <summary>From the middle of the road, for the dust beside it.</summary>
-    public float DistanceFromRoad() => MathF.Abs(mRoadPlace.off);
-
-    private void KeepOnRoad()
-    {
-        if (Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
-        Node.Transform.Position = mRoadPlace.Follow(Node.Transform.Position, vehicle.pathController.currentPathType, track);
-        mFigure?.Light(mRoadPlace.light);
     }
 }

@@ -6,7 +6,6 @@ public sealed class VisualVehicleManager
     private readonly LiveryPictures mLiveries = new();
     private readonly CarIcons mIcons;
     private readonly RaceEffects mEffects;
-    private float[] mAside = [], mBack = [];
 
     public VisualVehicleManager()
     {
@@ -87,15 +86,11 @@ public sealed class VisualVehicleManager
     public void OnUpdate()
     {
         mEffects.Cars.Clear();
-        if (mAside.Length < mVisualVehicles.Count) (mAside, mBack) = (new float[mVisualVehicles.Count], new float[mVisualVehicles.Count]);
-        foreach (var car in mVisualVehicles) car.OnUpdate();
-        AvoidanceCollider.Separate(mVisualVehicles, mAside);
-        AvoidanceCollider.Line(mVisualVehicles, mAside, mBack);
-        for (var i = 0; i < mVisualVehicles.Count; i++)
+        if (Game.instance.sessionManager.circuit?.road is { } road) Steering.Drive(mVisualVehicles, road);
+        foreach (var car in mVisualVehicles)
         {
-            var car = mVisualVehicles[i];
-            car.MoveAside(mAside[i], mBack[i]);
-            if (car.IsSeen) mEffects.Cars.Add((car.shown, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
+            car.OnUpdate();
+            if (car.IsSeen) mEffects.Cars.Add((car.shown, car.shownSpeed, MathF.Abs(car.steering.off), car.hasHeadlamps));
         }
     }
 

@@ -32,7 +32,7 @@ public sealed class SessionCameraController : Component
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
     private Node? mFocusNode;
-    private Vector3 mFocus, mAside;
+    private Vector3 mFocus;
     private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
@@ -43,7 +43,7 @@ public sealed class SessionCameraController : Component
     public Node? target => mTarget.IsAlive() ? mTarget : null;
 
     /// <summary>Where the followed car is seen: among others it drives beside its place in the race.</summary>
-    public Vector3 targetPosition => target is { } followed ? followed.Transform.Position + mAside : mWorldOriginStatic;
+    public Vector3 targetPosition => target is { } followed ? followed.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -234,7 +234,6 @@ public sealed class SessionCameraController : Component
         mIsOff = !mCamera.Enabled || mBehaviour == Behaviour.Count;
         if (mIsOff) return;
         var behaviour = mCameraBehaviour[(int)mBehaviour];
-        KeepBeside();
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focus = behaviour.lookAt ?? targetPosition;
@@ -295,14 +294,6 @@ public sealed class SessionCameraController : Component
 
     private bool IsOnCar => target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
     private bool IsFollowing => IsOnCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
-
-    /// <summary>Without haste: cars make room for each other within a few frames.</summary>
-    private void KeepBeside()
-    {
-        const float pace = 0.15f;
-        var aside = target != null && mVehicle?.visualVehicle is { } car ? car.Node.Transform.Right * car.aside - car.Node.Transform.Forward * car.back : default;
-        mAside = target == mFocusNode ? Vector3.Lerp(mAside, aside, CameraBehaviour.Share(pace)) : aside;
-    }
 
     /// <summary>
     /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what

@@ -12,7 +12,7 @@ public class CarPictureTests
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 4, QuickRaceWeather.Dry));
         var (seen, touching, jumps) = (0, 0, 0);
-        var before = new float[20];
+        var before = new Vector3[20];
         run.ToPodium(() =>
         {
             var cars = RaceRun.Game.vehicleManager.vehicles.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
@@ -20,8 +20,8 @@ public class CarPictureTests
             seen += cars.Length;
             foreach (var car in cars)
             {
-                if (MathF.Abs(car.aside - before[car.vehicle.id]) > .8f) jumps++;
-                before[car.vehicle.id] = car.aside;
+                if (MathF.Abs(Vector3.Dot(car.shownAt - before[car.vehicle.id], car.Node.Transform.Right)) > .8f) jumps++;
+                before[car.vehicle.id] = car.shownAt;
                 touching += cars.Count(other => other != car && Gap(car, other) is var gap && gap.X < width && gap.Y < length);
             }
         });
