@@ -83,8 +83,8 @@ public sealed class Moments
 
         void Add(Node node, bool isInList)
         {
-            // Friends come and go in a room at any moment, others say what they like, and cars take their names through the picture.
-            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null) return;
+            // Friends come and go in a room at any moment, others and the commentator say what they like, and cars take their names through the picture.
+            if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, place) = (node.Get<Label>(), node.Get<Control>(), node.Rect.PlaceInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreSign>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
