@@ -15,8 +15,6 @@ public class MastersLeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
     private int mLastTournamentEndSecond;
 
-    /// <summary>The board is shown once it is there as it stands now.</summary>
-
     /// <summary>What the rows leave to the brackets.</summary>
     private const float Beside = 440;
 
@@ -84,6 +82,7 @@ public class MastersLeaderboardScreen : UIScreen
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
 
+    /// <summary>The board is shown once it is there as it stands now.</summary>
     private static bool IsFetching => Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
 
     public override void Refresh()
