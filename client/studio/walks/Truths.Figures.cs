@@ -13,11 +13,11 @@ public static partial class Truths
     private static string? Unpriced(Watch watch) =>
         watch.Paid.Where(paid => !watch.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
-    /// <summary>It may still be told on the way home, or in one of the dialogs there.</summary>
+    /// <summary>It may still be told on the way home, or in one of the dialogs there. Materials have a page after that of the rewards.</summary>
     private static string? Untold(Watch watch)
     {
         watch.Won.RemoveAll(won => Amount(won.Sign, won.Amount, isWon: true) is var text && (watch.HasSeen(text) || Sight.Labels.Any(label => text.IsMatch(label.Text))));
-        return IsBetweenRaces && Dialogs.Count == 0 && watch.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
+        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && watch.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
     }
 
     /// <summary>Behind its sign, and what is won also behind a plus; "5" is no part of "50".</summary>
@@ -168,7 +168,9 @@ public static partial class Truths
     private static IEnumerable<DateTime> Ends()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, Line.Server);
-        var record = Kept(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : "")))) ?? "";
+        var record = Kept(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : ""))
+            // A driver's mood ends by the second.
+            .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(mood => $"{mood.ET}000")))) ?? "";
         foreach (Match moment in Moment().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(moment.ValueSpan));
         var (day, week, boards, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.BoardWeek(now), TournamentClock.At(now).ID);
         yield return Calendar.DayStart(day + 1);
