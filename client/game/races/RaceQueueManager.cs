@@ -230,6 +230,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Run.player.playerChampionshipData.GoRacing();
         Run.teamManager.ClearTeams();
+        // An earlier fee has come back with the payment. To be told so at home once more would take the player out of this race.
+        Run.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
 

@@ -175,6 +175,10 @@ public class PassingTimeTests : InterfaceTest
         if (isRace) ((LobbyScreen)Manager.currentScreen!).OnRaceStart();
         else GenericConfirmationDialogBox.Tell(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+
+        // The next race that he pays for has brought it back already.
+        Game.instance.raceQueueManager.Enter(VLTShared.GameModes.Championship);
+        Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
 
     [Fact]
