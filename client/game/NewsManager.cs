@@ -162,13 +162,14 @@ public sealed class NewsManager
     private void ShowAll() =>
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
 
+    /// <returns>None also where nothing, or no picture, lies there.</returns>
     private static async Task<SKImage?> Download(Uri address)
     {
         try
         {
             return SKImage.FromEncodedData(await Web.GetByteArrayAsync(address).ConfigureAwait(false));
         }
-        catch (Exception error) when (error is HttpRequestException or TaskCanceledException)
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException or ArgumentException)
         {
             return null;
         }
