@@ -23,7 +23,7 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>Whether another second has begun since this was last asked: a countdown is written once for each.</summary>
+    /// <summary>Whether another second has begun since this was last asked, for what has more to do then than to write: a label knows by itself what is new.</summary>
     public static bool IsNewSecond(this TimeSpan left, ref int last)
     {
         if ((int)left.TotalSeconds == last) return false;

@@ -9,7 +9,6 @@ public sealed class UIDialogBoxTopBar : UIElement
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
     public Label raceCountdown;
     private bool mIsInQueue;
-    private int mLastSecond = -1;
 
     protected override void Layout(Ui ui)
     {
@@ -64,6 +63,6 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mIsInQueue) UITopBar.WriteCountdown(raceCountdown, UIGame.Current.TimeToRace, ref mLastSecond);
+        if (mIsInQueue) UITopBar.WriteCountdown(raceCountdown, UIGame.Current.TimeToRace);
     }
 }

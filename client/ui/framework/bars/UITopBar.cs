@@ -26,7 +26,6 @@ public class UITopBar : UIBarBase
     private bool mSendMessagesToDialogBoxes;
     private CanvasGroup mBackButtonCanvasGroup = null!;
     private LayoutElement mBackButtonLayoutElement = null!;
-    private int mLastSecond = -1;
 
     protected Ui Left = null!, Right = null!;
 
@@ -348,15 +347,11 @@ public class UITopBar : UIBarBase
         raceCountdownObject.SetActive(HasPlaceForCountdown);
         raceCountdownReadyObject.SetActive(ready);
         raceCountdownNotReadyObject.SetActive(!ready);
-        mLastSecond = -1;
         UpdateCountdown();
     }
 
-    private void UpdateCountdown() => WriteCountdown(raceCountdown, UIGame.Current.TimeToRace, ref mLastSecond);
+    private void UpdateCountdown() => WriteCountdown(raceCountdown, UIGame.Current.TimeToRace);
 
     /// <summary>Minutes within the hour and seconds.</summary>
-    internal static void WriteCountdown(Label label, TimeSpan left, ref int lastSecond)
-    {
-        if (left.IsNewSecond(ref lastSecond)) label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
-    }
+    internal static void WriteCountdown(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
 }

@@ -9,7 +9,6 @@ public class UITournamentTimer : UIElement
     public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
-    private int mLastTournamentSecond = -1;
     private NotifyState mShown = (NotifyState)(-1);
 
     /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
@@ -36,13 +35,11 @@ public class UITournamentTimer : UIElement
         if (state != mShown)
         {
             mShown = state;
-            mLastTournamentSecond = -1;
             tournamentNotifyObject.SetActive(state != NotifyState.NotSet);
             tournamentNotifyNotReadyObject.SetActive(state == NotifyState.Set);
             tournamentNotifyReadyButton.SetActive(state == NotifyState.Notifying);
             GameUtility.SetActive(hideOnShowObjects, state == NotifyState.NotSet);
         }
-        if (state != NotifyState.Set || !left.IsNewSecond(ref mLastTournamentSecond)) return;
-        GameUtility.FormatTimeSpan(left, tournamentNotifyText);
+        if (state == NotifyState.Set) GameUtility.FormatTimeSpan(left, tournamentNotifyText);
     }
 }

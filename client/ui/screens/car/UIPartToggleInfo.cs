@@ -8,7 +8,6 @@ public sealed class UIPartToggleInfo : UIElement
     public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;
-    private int mLastTimeSeconds;
 
     protected override void Layout(Ui ui) => ui.Icon(out marker, "", 14).Fill();
 
@@ -27,7 +26,6 @@ public sealed class UIPartToggleInfo : UIElement
         SetActive(sign.Length > 0);
         marker.Name = sign;
         timeRemaining.SetActive(sign == "clock");
-        mLastTimeSeconds = -1;
         Node.GetAbove<ChoiceFace>()?.Writes(marker, colour, Ui.OnBone(colour));
     }
 
@@ -39,7 +37,6 @@ public sealed class UIPartToggleInfo : UIElement
         if (marker.Name != "clock" || mBuildingPart is not { } building) return;
         var left = PartsManager.GetBuildTimeRemaining(building);
         if (left <= TimeSpan.Zero) Setup(partType);
-        else if (left.Seconds != mLastTimeSeconds) GameUtility.FormatTimeSpan(left, timeRemaining);
-        mLastTimeSeconds = left.Seconds;
+        else GameUtility.FormatTimeSpan(left, timeRemaining);
     }
 }

@@ -32,7 +32,6 @@ public class GMAOverviewScreen : UIScreen
     private GmaManager mGmaManager = null!;
     private Page mCurrentPage;
     private bool mHadPlayerVotedBeforeFetch;
-    private int mLastSecond = -1;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -172,7 +171,6 @@ public class GMAOverviewScreen : UIScreen
         base.Refresh();
         // The manager has the page drawn when its answers are there.
         if (mGmaManager.IsFetchingData) return;
-        mLastSecond = -1;
         var banned = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(banned);
         if (!banned) mCurrentPage = Page.PublicVote;
@@ -281,7 +279,6 @@ public class GMAOverviewScreen : UIScreen
             VoteState.PreVoting => mGmaManager.GetVoteOpenCountdown(BanType.Public),
             _ => TimeSpan.Zero,
         };
-        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, mCurrentPage == Page.Tier7 ? T7CountdownVoteCloseText : countdownVoteCloseText);
         if (mCurrentPage == Page.Tier7) GameUtility.FormatTimeSpan(mGmaManager.GetVoteTickCountdown(BanType.Public), CountdownBanEndText);
     }

@@ -91,7 +91,6 @@ public class LeaderboardRewardsPanel : UIElement
     public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
     public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
-    private int _lastSecond = -1;
 
     /// <summary>As high as what stands in it.</summary>
     public float Tall { get; private set; }
@@ -135,7 +134,7 @@ public class LeaderboardRewardsPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
-        (_type, _lastSecond) = (type, -1);
+        _type = type;
         OnFrame();
         var brackets = Brackets(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
@@ -151,12 +150,7 @@ public class LeaderboardRewardsPanel : UIElement
         Tall = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
-    protected override void OnFrame()
-    {
-        var left = TimeLeft(_type);
-        if (!left.IsNewSecond(ref _lastSecond)) return;
-        GameUtility.FormatTimeSpan(left, newSeasonStartsLabel);
-    }
+    protected override void OnFrame() => GameUtility.FormatTimeSpan(TimeLeft(_type), newSeasonStartsLabel);
 }
 
 public class LeaderboardRewardsPanelEntry : UIElement

@@ -13,7 +13,6 @@ public class MastersLeaderboardScreen : UIScreen
     private Label mScore = null!;
     private Node mSide = null!;
     private LeaderboardType mPreviousLeaderboard;
-    private int mLastTournamentEndSecond;
 
     /// <summary>What the rows leave to the brackets.</summary>
     private const float Beside = 440;
@@ -88,7 +87,6 @@ public class MastersLeaderboardScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        mLastTournamentEndSecond = -1;
         ShowBoard(mPreviousLeaderboard);
     }
 
@@ -130,9 +128,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        var left = Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown();
-        if (!left.IsNewSecond(ref mLastTournamentEndSecond)) return;
-        GameUtility.FormatTimeSpan(left, tournamentEndTime);
+        GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
 

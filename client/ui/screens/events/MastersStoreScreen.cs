@@ -8,7 +8,6 @@ public class MastersStoreScreen : UIScreen
     public MastersStoreScreenStore shortStore, longStore;
     public Label nextTournament;
     private Node mWaiting = null!;
-    private int mLastSecond;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -46,7 +45,6 @@ public class MastersStoreScreen : UIScreen
         base.Refresh();
         SetupShortStore();
         SetupLongStore();
-        GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
         mWaiting.SetActive(!Tournament.TournamentActive);
     }
 
@@ -64,9 +62,7 @@ public class MastersStoreScreen : UIScreen
         // Whoever comes to spend his prizes gets them here, and not only on a later return home.
         if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
-        var left = Tournament.GetTournamentStartCountdown();
-        if (!left.IsNewSecond(ref mLastSecond)) return;
-        GameUtility.FormatTimeSpan(left, nextTournament);
+        GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
     }
 
     public void SetupLongStore() => longStore.Setup(StoreType.Long, RefreshPurchaseItems);
@@ -90,7 +86,6 @@ public class MastersStoreScreenStore : UIElement
     public LiveryStoreWidget liveryWidget;
     public CosmeticWidget[] cosmetics;
     private DateTime mChanges;
-    private int mLastSecond;
     private bool mRefreshing;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -117,7 +112,7 @@ public class MastersStoreScreenStore : UIElement
     {
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
-        (mChanges, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), int.MinValue, false);
+        (mChanges, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
         title.Say(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
@@ -134,8 +129,8 @@ public class MastersStoreScreenStore : UIElement
 
     protected override void OnFrame()
     {
+        if (!Game.IsActive()) return;
         var left = mChanges - Services.Current.Clock.UtcNow;
-        if (!Game.IsActive() || !left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mRefreshing) return;
 

@@ -9,7 +9,6 @@ public class UIEventRace : RaceKind
     public Label endTime, startTime, description;
     public Icon logo;
     public UIEventFeatureEntry[] featureEntries;
-    private int mLastSecond;
     private EventData? mShown;
 
     private static EventManager Events => Game.instance.eventManager;
@@ -66,7 +65,6 @@ public class UIEventRace : RaceKind
             featureEntries[i].SetActive(!string.IsNullOrEmpty(feature));
             featureEntries[i].Setup(feature ?? "");
         }
-        mLastSecond = -1;
     }
 
     protected override (string For, TimeSpan Left) Waits => Events.GetTimeToStart() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, Events.GetEventEndTimeSpan());
@@ -74,10 +72,9 @@ public class UIEventRace : RaceKind
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (!Game.IsActive() || Services.Current.Clock.UtcNow.Second is var second && second == mLastSecond) return;
+        if (!Game.IsActive()) return;
         // Each day has its own circuit.
         if (Events.GetEventData() != mShown) Setup();
-        mLastSecond = second;
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
         if (startTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);

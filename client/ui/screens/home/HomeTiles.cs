@@ -184,7 +184,6 @@ public sealed class UIPartDevInfoWidget : UIElement
     public Node completeObject, specObject;
     public Label buildingTime;
     private BuildingPart? mBuildingPart;
-    private int mLastTimeSeconds;
 
     protected override void Layout(Ui ui)
     {
@@ -200,7 +199,7 @@ public sealed class UIPartDevInfoWidget : UIElement
 
     public void Setup()
     {
-        (icon.Name, mLastTimeSeconds) = (Workshop.SignOf(part), -1);
+        icon.Name = Workshop.SignOf(part);
         mBuildingPart = Game.instance.partsManager.GetBuildingPart(part);
         specObject.SetActive(!Workshop.IsOpen(part));
         Show();
@@ -210,7 +209,6 @@ public sealed class UIPartDevInfoWidget : UIElement
     {
         var left = mBuildingPart == null ? TimeSpan.Zero : PartsManager.GetBuildTimeRemaining(mBuildingPart);
         var isBuilding = left > TimeSpan.Zero;
-        if (isBuilding && !left.IsNewSecond(ref mLastTimeSeconds)) return;
         icon.Color = mBuildingPart == null ? Theme.Bone3 : Theme.Bone;
         buildingTime.SetActive(isBuilding);
         completeObject.SetActive(mBuildingPart != null && !isBuilding);
@@ -293,7 +291,6 @@ public class UIHomeScreenHQWidget : Component
     public Icon hqSign, projectSign;
     public Node hqMaxLevelObject, projectsComplete;
     private Node _work = null!;
-    private int _hqSeconds, _projectSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -323,7 +320,6 @@ public class UIHomeScreenHQWidget : Component
 
     public void Refresh()
     {
-        (_hqSeconds, _projectSeconds) = (-1, -1);
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
@@ -348,17 +344,17 @@ public class UIHomeScreenHQWidget : Component
 
     private void ShowTimes()
     {
-        Show(HqLeft, hqSign, hqTime, ref _hqSeconds);
-        Show(ProjectLeft, projectSign, projectTime, ref _projectSeconds);
+        Show(HqLeft, hqSign, hqTime);
+        Show(ProjectLeft, projectSign, projectTime);
     }
 
     /// <summary>Nothing under way leaves a pale sign, and so does what has just ended: the backend is asked for it.</summary>
-    private void Show(TimeSpan? left, Icon sign, Label time, ref int shown)
+    private static void Show(TimeSpan? left, Icon sign, Label time)
     {
         var isUnderWay = left > TimeSpan.Zero;
         sign.Color = isUnderWay ? Theme.Bone : Theme.Bone3;
         time.SetActive(isUnderWay);
-        if (left is { } rest && isUnderWay && rest.IsNewSecond(ref shown)) GameUtility.FormatTimeSpan(rest, time);
+        if (isUnderWay) GameUtility.FormatTimeSpan(left!.Value, time);
     }
 
     protected override void OnFrame()

@@ -120,7 +120,6 @@ public class UIProject : UIElement
     public Button closeButton;
     private Project mProject = new();
     private Project.State mState = Project.State.Complete;
-    private int mLastTimeSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -175,7 +174,7 @@ public class UIProject : UIElement
 
     public void Setup(Project inProject, Project.State inState)
     {
-        (mProject, mState, mLastTimeSeconds) = (inProject, inState, -1);
+        (mProject, mState) = (inProject, inState);
         (picture.Icon, picture.Colour) = (ProjectLooks.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
         hqLevel.Setup(inProject.hqLvl);
         nameText.Say(inProject.name);
@@ -206,12 +205,7 @@ public class UIProject : UIElement
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
         () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.OfferReminder));
 
-    private void ShowTimeLeft()
-    {
-        var left = Factory.GetProjectTimeLeft();
-        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
-        GameUtility.FormatTimeSpan(left, buildTimeRemaining);
-    }
+    private void ShowTimeLeft() => GameUtility.FormatTimeSpan(Factory.GetProjectTimeLeft(), buildTimeRemaining);
 
     protected override void OnFrame()
     {

@@ -141,7 +141,6 @@ public class UIHeadquartersLevelWidget : UIElement
     public UIRushButton rushButton;
     private Node mNext = null!;
     private Mode mMode;
-    private int mLastTimeSeconds;
 
     /// <summary>The time is over; the backend has to confirm it.</summary>
     public bool upgradeFinished { get; private set; }
@@ -184,7 +183,7 @@ public class UIHeadquartersLevelWidget : UIElement
     public void Setup()
     {
         mMode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
-        (upgradeFinished, mLastTimeSeconds) = (false, -1);
+        upgradeFinished = false;
         levelNumber.Setup(Factory.hqLevel);
         nextLevel.Setup(Factory.hqLevel + 1);
         levels.Filled = Factory.hqLevel;
@@ -219,7 +218,6 @@ public class UIHeadquartersLevelWidget : UIElement
     private void ShowTimeLeft()
     {
         var left = Factory.GetUpgradeTimeLeft();
-        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
         upgradeFinished = left <= TimeSpan.Zero;
         GameUtility.FormatTimeSpan(left, timeLeftText);
     }

@@ -2,23 +2,14 @@
 public sealed class UIEngineerRefreshTimer : Component
 {
     public Label refreshCountdown;
-    private int secondsLeft = -1;
 
-    protected override void OnActivate()
-    {
-        if (Game.IsActiveAndComplete()) SetupTimer(true);
-    }
+    protected override void OnActivate() => OnFrame();
 
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete()) SetupTimer(false);
-    }
-
-    private void SetupTimer(bool force)
-    {
+        if (!Game.IsActiveAndComplete()) return;
         var left = Game.instance.headquarters.engineerManager.GetApplicantRefreshTimespan();
         if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
-        if (!left.IsNewSecond(ref secondsLeft) && !force) return;
         GameUtility.FormatTimeSpan(left, refreshCountdown);
     }
 }

@@ -15,7 +15,6 @@ public class CalendarScreenEnteredRace : UIElement
     private RaceScene mScene = null!;
     private Node mPlace = null!;
     private GameModes mMode;
-    private int mLastSecond;
     private bool mUpdate;
 
     /// <summary>The player doesn't wait for it any more.</summary>
@@ -83,7 +82,7 @@ public class CalendarScreenEnteredRace : UIElement
 
     public void Setup(Circuit? circuit, int inMode)
     {
-        (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
+        (mMode, mUpdate) = ((GameModes)inMode, true);
         mPlace.SetActive(circuit != null);
         circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
         animator.SetBool(ANIM_BOOL, true);
@@ -127,14 +126,8 @@ public class CalendarScreenEnteredRace : UIElement
     {
         if (!mUpdate) return;
         var queue = Game.instance.raceQueueManager;
-        if (!queue.isInQueue)
-        {
-            Left();
-            return;
-        }
-        var left = queue.GetTimeTo(mMode);
-        if (!left.IsNewSecond(ref mLastSecond)) return;
-        raceCountdown.Text = RaceClock.Text(left);
+        if (queue.isInQueue) raceCountdown.Text = RaceClock.Text(queue.GetTimeTo(mMode));
+        else Left();
     }
 }
 

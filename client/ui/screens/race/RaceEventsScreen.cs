@@ -106,7 +106,6 @@ public abstract class RaceKind : UIElement
     public CircuitSign circuit;
     private RaceScene _scene = null!;
     private Node _facts = null!;
-    private int _lastSecond;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
@@ -146,13 +145,13 @@ public abstract class RaceKind : UIElement
         prize.Text = wins;
         button.Interactable = open;
         _facts.SetActive(open);
-        _lastSecond = -1;
         Node.Pale(open ? 1 : .62f);
     }
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_facts.ActiveSelf || Waits is var (what, left) && !left.IsNewSecond(ref _lastSecond)) return;
+        if (!Game.IsActive() || !_facts.ActiveSelf) return;
+        var (what, left) = Waits;
         startsIn.Say(what);
         GameUtility.FormatTimeSpan(left, clock);
     }

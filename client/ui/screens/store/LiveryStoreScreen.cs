@@ -18,7 +18,6 @@ public class LiveryStoreScreen : UIScreen
     private LiveryStoreWidget? mSelected;
     private LiveryPropertiesEntry? mOpensOn;
     private DateTime mRefreshTime;
-    private int mLastSecond = -1;
 
     public override bool fadesInOnReturn => true;
     public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(mOpensOn ?? first);
@@ -68,7 +67,6 @@ public class LiveryStoreScreen : UIScreen
     {
         base.Refresh();
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
-        GameUtility.FormatTimeSpan(mRefreshTime - Services.Current.Clock.UtcNow, storeTimer);
         var liveries = StoreShelves.LiveriesOfDay();
         var shown = mSelected?.livery;
         var chosen = Math.Max(0, liveries.IndexOf(shown ?? mOpensOn!));
@@ -109,7 +107,6 @@ public class LiveryStoreScreen : UIScreen
     {
         base.OnUpdate();
         var left = mRefreshTime - Services.Current.Clock.UtcNow;
-        if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, storeTimer);
         if (left <= TimeSpan.Zero) Refresh();
     }

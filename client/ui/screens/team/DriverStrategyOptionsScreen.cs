@@ -17,7 +17,6 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public UIDriver driver;
     public Label collected;
     private string? mStratToBan;
-    private int mLastSecond = -1;
     private StrategyScreenOpeningState mOpeningState;
 
     private static PlayerTeam Team => Game.instance.player.team;
@@ -93,7 +92,6 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void Refresh()
     {
         base.Refresh();
-        mLastSecond = -1;
         continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
@@ -117,10 +115,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!IsBanning) return;
-        var left = Bans.GetVoteCloseCountdown(GmaManager.BanType.T7);
-        if (!left.IsNewSecond(ref mLastSecond)) return;
-        GameUtility.FormatTimeSpan(left, banVoteCloseCountdownLabel);
+        if (IsBanning) GameUtility.FormatTimeSpan(Bans.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
     }
 
     public override NavigationButtonEvent OnContinueButton()

@@ -8,7 +8,6 @@ public class UIStrategy : UIElement
     public StrategyPicture image;
     public Node[] bannedObjects = [];
     [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
-    private int mLastSecond = -1;
     private BanType mCurrentlyBannedType = BanType.None;
     private (StrategyBalanceData Item, bool PreventBlocking)? mShown;
 
@@ -57,7 +56,7 @@ public class UIStrategy : UIElement
     {
         if (item.trait is { } trait) Show(trait, item.UnlockSeries);
         mShown = (item, preventBlocking);
-        (mCurrentlyBannedType, mLastSecond) = (Bans.GetBannedStrategyType(item.ID), -1);
+        mCurrentlyBannedType = Bans.GetBannedStrategyType(item.ID);
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
     }
 
@@ -77,10 +76,7 @@ public class UIStrategy : UIElement
     protected override void OnFrame()
     {
         if (mShown is var (item, preventBlocking) && Game.IsActive() && Bans.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
-        if (bannedTimeRemaining == null || mCurrentlyBannedType == BanType.None) return;
-        var left = Bans.GetVoteTickCountdown(mCurrentlyBannedType);
-        if (!left.IsNewSecond(ref mLastSecond)) return;
-        GameUtility.FormatTimeSpan(left, bannedTimeRemaining);
+        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(Bans.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }
 

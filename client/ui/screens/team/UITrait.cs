@@ -60,7 +60,6 @@ public class UITemporaryTrait : UITrait
     public Label timeText;
     private TemporaryTrait? temporaryTrait;
     private Action? mOnTraitExpired;
-    private int lastValue = -1;
 
     protected override void Layout(Ui ui)
     {
@@ -80,7 +79,7 @@ public class UITemporaryTrait : UITrait
 
     public void Setup(TemporaryTrait inTemporaryTrait, Action? inOnTraitExpired)
     {
-        (temporaryTrait, mOnTraitExpired, lastValue) = (inTemporaryTrait, inOnTraitExpired, -1);
+        (temporaryTrait, mOnTraitExpired) = (inTemporaryTrait, inOnTraitExpired);
         if (Game.instance.traitManager.GetTrait(inTemporaryTrait.ID) is { } trait) Setup(trait, 1, -1);
         GameUtility.SetActive([levelText.Node, levelSlider.Node], false);
         timerObject.SetActive(inTemporaryTrait.ET > 0);
@@ -91,9 +90,7 @@ public class UITemporaryTrait : UITrait
     {
         if (temporaryTrait is not { ET: > 0 } trait) return;
         var now = Services.Current.Clock.UtcNow;
-        var left = trait.GetTimeLeft(now);
-        if (!left.IsNewSecond(ref lastValue)) return;
-        GameUtility.FormatTimeSpan(left, timeText);
+        GameUtility.FormatTimeSpan(trait.GetTimeLeft(now), timeText);
         if (trait.IsActive(now)) return;
 
         temporaryTrait = null;
