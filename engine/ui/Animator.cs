@@ -11,7 +11,6 @@ public sealed class Animator : Component
     private sealed record Moment(string State, float Time, Action Happens, bool Always);
 
     private readonly Dictionary<string, Motion> _states = [];
-    private readonly Dictionary<string, string> _next = [];
     private readonly Dictionary<string, bool> _bools = [];
     private readonly List<string> _set = [];
     private readonly List<Moment> _moments = [];
@@ -46,13 +45,6 @@ public sealed class Animator : Component
     public Animator At(string state, float time, Action happens, bool always = false)
     {
         _moments.Add(new(state, time, happens, always));
-        return this;
-    }
-
-    /// <summary>Goes on to another state when one has ended.</summary>
-    public Animator Then(string state, string next)
-    {
-        _next[state] = next;
         return this;
     }
 
@@ -139,7 +131,6 @@ public sealed class Animator : Component
         if (!(ended && _motion is not { Loops: true })) Pose(now);
         _time = now;
         Raise(from, now);
-        if (now >= 1 && _motion is not { Loops: true } && _next.TryGetValue(State, out var next)) Play(next);
     }
 
     private void Raise(float after, float until)
