@@ -35,7 +35,7 @@ public sealed class Bar : Graphic
         set
         {
             value = float.IsNaN(value) ? 0 : Math.Clamp(value, 0, 1);
-            if (MathF.Abs(field - value) < 1 / 1024f && value is not (0 or 1)) return;
+            if (field == value || MathF.Abs(field - value) < 1 / 1024f && value is not (0 or 1)) return;
             field = value;
             Repaint();
         }

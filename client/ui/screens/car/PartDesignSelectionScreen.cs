@@ -114,7 +114,6 @@ public class UIBuildPartWidget : Component
     private PartType mPartType;
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
-    private int mLastTimeSeconds;
 
     private static Game Live => Game.instance;
     private static PartsManager Parts => Live.partsManager;
@@ -309,7 +308,7 @@ public class UIBuildPartWidget : Component
         rushButton.SetActive(works);
         buildButton.SetActive(mBuildingPart == null);
         choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.InRingFence);
-        (mUpdate, mLastTimeSeconds) = (works, -1);
+        mUpdate = works;
         if (works)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -340,7 +339,6 @@ public class UIBuildPartWidget : Component
 
     private void ShowTimeLeft(TimeSpan left)
     {
-        if (!left.IsNewSecond(ref mLastTimeSeconds)) return;
         GameUtility.FormatTimeSpan(left, timeRemaining);
         if (Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart!.Level) is not { } row) return;
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);

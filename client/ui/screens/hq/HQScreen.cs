@@ -357,7 +357,6 @@ public sealed class UIActiveProject : UIElement
     public Label nameText, descriptionText, staffAllocated, buildTimeRemaining;
     public Bar progressBar;
     public UIRushButton rushButton;
-    private int _lastSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -385,7 +384,6 @@ public sealed class UIActiveProject : UIElement
     public void Setup()
     {
         var running = Factory.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
-        _lastSeconds = -1;
         foreach (var work in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) work.SetActive(running != null);
         new Placed(Node).Tall(running != null ? 148 : 84);
         if (running != null)
@@ -404,7 +402,6 @@ public sealed class UIActiveProject : UIElement
     {
         if (!Game.IsActive() || Factory.projects.GetProjectInProgress() is not { } running) return;
         var left = Factory.GetProjectTimeLeft();
-        if (!left.IsNewSecond(ref _lastSeconds)) return;
         GameUtility.FormatTimeSpan(left, buildTimeRemaining);
         var minutes = ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1;
         progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);
