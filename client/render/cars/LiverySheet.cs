@@ -83,7 +83,8 @@ public static class LiverySheet
                 var (left, right) = side == 0 ? (z0, z1) : (-z1, -z0);
                 var box = new SKRect((left / Length + 0.5f) * size, (Half * (1 - high / Girth) + side * Half) * size,
                     (right / Length + 0.5f) * size, (Half * (1 - low / Girth) + side * Half) * size);
-                TrackSigns.Write(canvas, text, InkOn(ground, look, z0, z1, low, high), box);
+                var (ink, rim) = InkOn(ground, look, z0, z1, low, high);
+                TrackSigns.Write(canvas, text, ink, box, rim);
             }
             canvas.Restore();
         }
@@ -123,8 +124,8 @@ public static class LiverySheet
         return ground;
     }
 
-    /// <summary>Light on dark paint, dark on light, whichever covers more of the place.</summary>
-    private static SKColor InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
+    /// <summary>Light on dark paint, dark on light, whichever covers more of the place; with a rim where it lies on both.</summary>
+    private static (SKColor Ink, SKColor? Rim) InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
     {
         var (light, dark) = (0, 0);
         for (var i = 0; i < 8; i++)
@@ -135,7 +136,9 @@ public static class LiverySheet
                 if (Brightness(colour) > 0.3f) light++;
                 else dark++;
             }
-        return light <= dark ? SKColors.White : Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28);
+        var night = Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28);
+        var (ink, other) = light <= dark ? (SKColors.White, night) : (night, SKColors.White);
+        return (ink, Math.Min(light, dark) > 3 ? other : null);
     }
 
     private static float Brightness(SKColor colour) =>

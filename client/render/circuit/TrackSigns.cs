@@ -41,14 +41,16 @@ public static class TrackSigns
     });
 
     /// <summary>As large as fits, in the middle.</summary>
-    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box)
+    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box, SKColor? rim = null)
     {
         using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias };
         var width = font.MeasureText(text, out var bounds);
         if (width <= 0) return;
         font.Size *= Math.Min(box.Width / width, box.Height / Math.Max(1, bounds.Height));
         font.MeasureText(text, out bounds);
-        using var paint = new SKPaint { Color = ink, IsAntialias = true };
+        using var paint = new SKPaint { Color = rim ?? ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
+        if (rim != null) canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
+        (paint.Color, paint.Style) = (ink, SKPaintStyle.Fill);
         canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
