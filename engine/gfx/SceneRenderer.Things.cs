@@ -114,7 +114,7 @@ internal sealed unsafe partial class SceneRenderer
             if (levels == null) Add(mesh, material);
             else if (_rehearses)
                 foreach (var one in levels) Add(one.Mesh, one.Material);
-            else if (Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
+            else if (Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
 
             void Add(Mesh mesh, Material material)
             {
@@ -173,11 +173,11 @@ internal sealed unsafe partial class SceneRenderer
 
     /// <summary>
     /// In the shadow and in the mirror the next coarser shape is fine enough, and for the shadow of what is small the coarsest. A slow
-    /// machine takes coarser ones sooner, but not for what stands right before the camera.
+    /// machine takes coarser ones sooner, but not for what stands right before the camera, nor where it shows one large thing.
     /// </summary>
-    private int Level(MeshLevel[] levels, float pixels)
+    private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {
-        var fine = _kind == Kind.Picture && Quality.Thrift >= 2 ? pixels / 2 : pixels;
+        var fine = _kind == Kind.Picture && Quality.Thrift >= 2 && camera.SmoothEdges == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
             if ((i == levels.Length - 1 ? pixels : fine) >= levels[i].FromPixels)
                 return _kind == Kind.Shadow && i > 0 ? levels.Length - 1 : _kind == Kind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
@@ -215,7 +215,7 @@ internal sealed unsafe partial class SceneRenderer
             var scale = instance.Scale;
             chosen[i] = -1;
             if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = _rehearses ? i % levels.Length : Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
+            var level = _rehearses ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
             if (level < 0) continue;
             if (sight != default && IsInTheWay(instance, many.Whole ?? mesh, sight)) continue;
             chosen[i] = (sbyte)level;
