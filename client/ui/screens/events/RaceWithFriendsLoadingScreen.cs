@@ -46,7 +46,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
-        mStep.SetActive(true);
+        GameUtility.SetActive([mStep.Node, mProgress.Node], true);
         Rooms.loginManager.Stop();
         if (!Rooms.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
@@ -77,7 +77,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         errorLabel.Say(ServerMaintenanceDialogBox.WhyNotBack(error));
         errorLabel.SetActive(true);
-        mStep.SetActive(false);
+        GameUtility.SetActive([mStep.Node, mProgress.Node], false);
         (mInError, mErrorTimerSec) = (true, 0);
     }
 
