@@ -49,7 +49,8 @@ public sealed partial class MatchDesk
 
     public LobbyPass? EnterLobby(string player, string code) => server.Change(player, call =>
     {
-        if (call.Place.Series < EventClock.FirstSeries) return null;
+        // The race that he has paid for may run on another server. This one's would take its place, and neither result nor fee come back.
+        if (call.Place.Series < EventClock.FirstSeries || !Forget(call)) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = TitleData.ShortVersion(server.ClientVersion) });
         return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });

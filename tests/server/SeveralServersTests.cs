@@ -114,6 +114,8 @@ public sealed class SeveralServersTests : IDisposable
         var others = people.Where(person => person != lost).ToArray();
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
+        // Nor does a room on another server take them out of it.
+        Assert.All(others, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
         Assert.Empty(_notes);
     }

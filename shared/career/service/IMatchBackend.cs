@@ -102,7 +102,7 @@ public interface IMatchBackend
     IReadOnlyList<CircuitEntry> LobbyCircuits { get; }
 
     /// <summary>The player is in the room with this code from now on, so that his game finds back there.</summary>
-    /// <returns>None for somebody who may not race with friends yet.</returns>
+    /// <returns>None for somebody who may not race with friends yet, or is in a race elsewhere.</returns>
     LobbyPass? EnterLobby(string player, string code);
 
     /// <summary>Nothing happens when he is in another room by now.</summary>
