@@ -47,20 +47,20 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report)
     {
+        var isFirst = !_here.ContainsKey(report.Instance);
         _here[report.Instance] = (report, server.Clock.Ran);
-        return server.Storage.Transaction(session => Note(session, report));
+        return server.Storage.Transaction(session => Note(session, report, isFirst));
     }
 
-    private string Note(ISession session, MatchServerReport report)
+    private string Note(ISession session, MatchServerReport report, bool isFirst)
     {
         var (servers, living, now) = LookAround(session);
         var own = ServerPrefix + report.Instance;
         // A career file is open in this process only, which knows that the server lives: nothing new, nothing to write.
         if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
-        var isNew = !servers.Exists(known => known.Key == own);
         foreach (var (key, known) in servers.Where(known => known.Key != own))
-            // An address has room for one: whoever was there before is gone.
-            if (isNew && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
+            // An address has room for one: whoever was there before is gone. If he isn't, because a name leads to two machines, he comes back.
+            if (isFirst && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // The storage is back. Whoever was there before it went has as long as ever to say so.
             else if (living.Contains(known) && Silence(known, now) > Lease)

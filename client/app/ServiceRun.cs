@@ -43,8 +43,8 @@ public sealed class ServiceRun : IDisposable
 
         --port 7300                   the same at every start, so that addresses keep working
         --profile DIR                 where the careers are kept
-        --database "Host=db;Database=undercut"   a PostgreSQL that several services share, in place of a file;
-                                      its password comes from PGPASSWORD or ~/.pgpass
+        --database "Host=db;Database=undercut"   a PostgreSQL that several services share, in place of a file,
+                                      each with a HOST of its own; the password comes from PGPASSWORD or ~/.pgpass
         --certificate FILE            a certificate with its key (.pem or .pfx), in place of the one that the service makes itself;
                                       the key of a .pem may lie beside it as privkey.pem, and a renewed file is taken up by itself
         --clock +1d                   a clock that runs ahead

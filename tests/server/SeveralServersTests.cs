@@ -176,6 +176,12 @@ public sealed class SeveralServersTests : IDisposable
         home.Matches.Step(6);
         Assert.Equal(code, CodeOf(home));
 
+        // Nor do two machines behind one name take each other's place.
+        ReportTwins();
+        Assert.Equal(ReportTwins(), ReportTwins());
+
+        string[] ReportTwins() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
+
         string? CodeOf(Machine machine)
         {
             var data = friend.Ask(_machines[1].Backend, new GetTitleDataRequest()).Data.Single(entry => entry.Key.Contains("GroupsServerData")).Value;
