@@ -78,8 +78,13 @@ public sealed partial class GameServer
             if (request.IsSeasoned) NewAccount.Season(call);
         }
         Housekeeping.OnLogin(call);
-        // A game that stands open on another machine knows nothing of what will be done here. It has to log in again.
-        if (player.Get(MachineKey, () => device) != device) session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
+        // A game that stands open on another machine knows nothing of what will be done here. It has to log in again, also for a race.
+        if (player.Get(MachineKey, () => device) != device)
+        {
+            session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
+            foreach (var (ticket, holder) in _holders)
+                if (holder.Player == player.Id) _holders.TryRemove(ticket, out _);
+        }
         player.Set(MachineKey, device);
         var lastLogin = player.LastLogin;
         player.LoggedIn(now);

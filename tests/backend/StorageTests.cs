@@ -150,6 +150,8 @@ public class StorageTests
         string? elsewhere = null;
         career.Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+        // Nor does it take back a race that goes on there.
+        Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
     [Fact]
