@@ -15,7 +15,7 @@ public sealed record KeptEvent(DateTime At, string Type, string Session, string 
 /// </summary>
 public static class EventCollector
 {
-    private const int LargestBody = 200_000, EventsPerPackage = 20, LongestType = 50, SourcesPerPlayer = 10, EventsPerSource = 50_000;
+    private const int LargestBody = 200_000, EventsPerPackage = 20, LongestType = 50, SourcesPerPlayer = 10;
 
     public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
     {
@@ -42,7 +42,7 @@ public static class EventCollector
         if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
         if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package is nobody's.");
         foreach (var entry in Read(package)) Keep(session, player, package.Source, entry);
-        KeepTheNewest(session, player, package.Source, package.Body.Length);
+        KeepTheNewest(session, player, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{Since(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
     }
 
@@ -53,12 +53,12 @@ public static class EventCollector
     private const int RoomForEvents = 10_000_000, RoomBeside = 100;
 
     /// <summary>Nobody fills the disk with them, neither with many nor with long ones.</summary>
-    /// <param name="letters">So many have just been added. All are measured now and then only, and always after a large package.</param>
-    private static void KeepTheNewest(ISession session, string player, string source, int letters)
+    /// <param name="letters">
+    /// So many have just been added. All are measured now and then only: that takes longer with each, and games send some every five seconds.
+    /// </param>
+    private static void KeepTheNewest(ISession session, string player, int letters)
     {
-        session.Execute("DELETE FROM events WHERE player = $1 AND source = $2 AND at < "
-            + "(SELECT at FROM events WHERE player = $1 AND source = $2 ORDER BY at DESC LIMIT 1 OFFSET $3)", player, source, EventsPerSource);
-        if (RandomNumberGenerator.GetInt32(LargestBody / 10) < letters)
+        if (RandomNumberGenerator.GetInt32(LargestBody) < letters)
             session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
                 + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, RoomForEvents, RoomBeside);
     }
@@ -79,7 +79,7 @@ public static class EventCollector
             throw Refused("The counter has another shape.");
         }
         Keep(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
-        KeepTheNewest(session, player, counter.Source, counter.Body.Length);
+        KeepTheNewest(session, player, counter.Body.Length);
         return new();
     }
 
@@ -100,7 +100,7 @@ public static class EventCollector
             Keep(session, player, source, new(Calendar.FromMilliseconds(at++), $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json));
             letters += log.json.Length;
         }
-        KeepTheNewest(session, player, source, letters);
+        KeepTheNewest(session, player, letters);
     }
 
     public static List<KeptEvent> All(ISession session, string player) =>
