@@ -250,7 +250,8 @@ public sealed class PostgresStorage : IStorage
         {
             if (!_begun && _waiting.Count == 0) return;
             using var batch = Batch(out _);
-            Add(batch, "COMMIT", []);
+            // A database waits for its disk also where a commit does no more than let a player go.
+            Add(batch, Changes > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }
 
