@@ -64,6 +64,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             EndChange();
+            // The database itself only says that it can't: a backup that somebody else has brought back may be his.
+            if (File.Exists(_file)) File.OpenHandle(_file, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCutOff() || !TryOpen(_file)) Notice = Mend();
             _copies.Start();
         }
@@ -71,7 +73,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         {
             End();
             if (error is SqliteException failure) throw Explain(failure);
-            if (error is IOException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
+            if (error is IOException or UnauthorizedAccessException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
             throw;
         }
     }
