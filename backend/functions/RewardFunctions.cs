@@ -42,8 +42,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private DailyLogin Calendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
-        // After the last day the calendar begins again, and a clock that was set back doesn't lock it.
-        if (calendar.LastDay > call.Day) calendar.LastDay = call.Day;
+        // After the last day the calendar begins again, and a clock that was set back doesn't lock it. By an hour at midnight it pays nothing twice.
+        if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
         for (var passed = 0; passed <= CalendarDays && calendar.LastDay < call.Day; passed++)
         {
             if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
@@ -60,7 +60,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
         var calendar = Calendar();
-        var claimed = calendar.LastDay == call.Day;
+        var claimed = calendar.LastDay >= call.Day;
         return new()
         {
             readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed

@@ -25,6 +25,15 @@ public class StorageTests
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 1 })).claimed);
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
+
+        // Nor does an hour at midnight bring a day's present twice.
+        career.Clock.Hold(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
+        Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
+        foreach (var hours in new[] { -1, 1 })
+        {
+            career.Clock.Move(TimeSpan.FromHours(hours));
+            Assert.False(career.Call(server => server.DailyLogin_CheckStatus()).readyToClaim);
+        }
     }
 
     /// <summary>A part of seven minutes took a day.</summary>
