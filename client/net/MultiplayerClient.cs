@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>
 /// The player's side of races against others: the line to the match server, and whoever leads a match from the queue to
 /// the podium. The loading of races on this machine starts here too.
@@ -206,7 +208,18 @@ public abstract class MatchStage(MultiplayerClient client)
     /// <summary>The server has forgotten the player, after a restart for one. He logs in anew and goes on.</summary>
     /// <param name="onQueued">The server is full: others log in first.</param>
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
-        ServerLogin.Login(_ => onDone(), _ => (onFailed ?? onDone)(), (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
+        ServerLogin.Login(_ => onDone(), reason =>
+        {
+            if (reason == ServerLoginErrorStatus.InvalidSessionID) TellLogout();
+            (onFailed ?? onDone)();
+        }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
+
+    /// <summary>His career was opened on another machine, which has his race now. Anybody on the line can claim that, so the backend is asked.</summary>
+    private static void TellLogout() => PlayFabUtils.Ask(new GetServerTimeRequest(), _ => { }, error =>
+    {
+        if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageWords.Of(error.Code)!, true, null, "");
+    });
 
     protected static void Tell(MultiplayerStageMSG news)
     {
