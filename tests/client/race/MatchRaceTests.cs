@@ -1,3 +1,4 @@
+using System.Numerics;
 using VLTShared;
 
 namespace Tests;
@@ -112,31 +113,31 @@ public class MatchRaceTests
             line.IsHeld = frame % 100 > 100 - holdUp;
         });
         run.CareerRace(GameModes.Exhibition);
-        var cars = Enumerable.Range(0, 20).Select(car => (Place: default(SimVector3), Steps: new Queue<float>())).ToArray();
+        var cars = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
         var (leap, back) = (0f, 0f);
         run.Until(() =>
         {
             var isSeen = MultiplayerGame.instance.cut.Cover < 1;
             for (var i = 0; i < cars.Length; i++)
             {
-                var (car, steps) = (Game.vehicleManager.GetVehicle(i)!, cars[i].Steps);
-                var (way, (sin, cos)) = (car.position - cars[i].Place, MathF.SinCos(car.heading01 * MathF.Tau));
-                cars[i].Place = car.position;
+                var (car, steps) = (Game.vehicleManager.GetVehicle(i)!.visualVehicle!.shown, cars[i].Steps);
+                var way = car.Position - cars[i].Place;
+                cars[i].Place = car.Position;
                 if (!isSeen) steps.Clear();
                 else if (steps.Count == 5)
                 {
-                    leap = Math.Max(leap, way.magnitude - steps.Average());
-                    back = Math.Max(back, -way.x * sin - way.z * cos);
+                    leap = Math.Max(leap, way.Length() - steps.Average());
+                    back = Math.Max(back, -Vector3.Dot(way, car.Forward));
                     steps.Dequeue();
                 }
-                if (isSeen) steps.Enqueue(way.magnitude);
+                if (isSeen) steps.Enqueue(way.Length());
             }
             return RaceRun.Session.mLap == 4;
         });
         // Half as fast again as the fastest car, and no more.
-        Assert.InRange(leap, 1, 10);
+        Assert.InRange(leap, 1, 6);
         // Who stops comes to stand a step of the race too far, and is put right in his box.
-        Assert.InRange(back, 0, 1.5f);
+        Assert.InRange(back, 0, 1);
     }
 
     [Fact]
