@@ -389,7 +389,7 @@ public sealed class Match
     private void SendSetup(Place place, PlayerSession to, PingSetupStage stage)
     {
         // Whoever has missed it would come late to the grid.
-        if (_isBroughtForward && _stage == Stage.Setup) SendTimetable(place, to);
+        if (_isBroughtForward) SendTimetable(place, to);
         if (_news == null) return;
         (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch

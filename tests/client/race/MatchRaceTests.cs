@@ -165,6 +165,19 @@ public class MatchRaceTests
         Assert.InRange(furthest, 1, 20);
     }
 
+    /// <summary>When all have chosen their tyres a match begins sooner than it first said.</summary>
+    [Fact]
+    public void Whoever_misses_that_a_race_begins_sooner_is_on_its_grid_in_time()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.CareerRace(GameModes.Exhibition, choosesTyres: false);
+        Game.stateManager.OnContinueButton();
+        var deaf = 8 * 30;
+        run.Until(() => MultiplayerClient.instance.network.mProcessPackets = deaf-- <= 0);
+        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
+        Assert.Equal(VLTShared.SessionManager.Flag.None, Line.Matches!.Matches.Single().Race.sessionManager.flag);
+    }
+
     /// <summary>In the third lap of a match of which nothing is heard any more.</summary>
     private static RaceRun DriveIntoSilence()
     {
