@@ -75,9 +75,8 @@ public sealed class Steering
         if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / way;
         mPath = path;
         var (from, to) = Room();
-        // Nobody stops beside his box. Elsewhere whoever is too far out steers back.
-        if (path is not (PathType.PitboxEntry or PathType.PitboxExit)) (from, to) = (Math.Min(mSide, from), Math.Max(mSide, to));
-        mSide = Math.Clamp(mSide + bend, from, to);
+        // Whoever is too far out steers back.
+        mSide = Math.Clamp(mSide + bend, Math.Min(mSide, from), Math.Max(mSide, to));
     }
 
     private static bool IsLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
