@@ -26,13 +26,26 @@ public class RaceTests
     [InlineData("Elimination", -1)]
     [InlineData("TwoTeams", 3)]
     [InlineData("Electric", 4)]
-    public void Every_race_ends_by_itself_with_twenty_places(string rules, int weather)
+    public void Every_race_ends_by_itself_and_its_result_tells_what_was_driven(string rules, int weather)
     {
         var race = new HeadlessRace(
             new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = rules, WeatherCurve = weather }, new FieldOfTeams(), seed: 7);
-        race.RunToEnd();
-        var places = race.BuildResults().Results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
-        Assert.Equal(Enumerable.Range(1, 20), places);
+        var cars = race.Race.vehicleManager.vehicles.ToArray();
+        var home = new float[cars.Length];
+        race.RunToEnd(() =>
+        {
+            foreach (var car in cars)
+                if (home[car.id] == 0 && car.timer.hasSeenChequeredFlag) home[car.id] = race.Seconds;
+        });
+
+        // As somebody beside the road would write it down.
+        var results = race.BuildResults().Results;
+        var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).ToArray();
+        Assert.Equal(Enumerable.Range(1, 20), places.Order());
+        var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, home[car.id])).ToArray();
+        Assert.Equal(order.Order(), order);
+        var fastest = cars.SelectMany(car => car.timer.lapData, (car, lap) => (car, lap.time)).MinBy(lap => lap.time).car;
+        Assert.Equal(results.Select((_, team) => team == fastest.id / 2 ? fastest.id % 2 + 1 : 0), results.Select(team => (int)team.FL));
         Assert.Empty(race.Complaints);
     }
 
