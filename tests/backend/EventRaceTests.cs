@@ -112,6 +112,23 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void Each_event_is_raced_by_the_rules_that_its_name_promises()
+    {
+        using var career = new TestCareer(series: 1);
+        Dictionary<string, string> rules = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
+        foreach (var held in career.Server.Content.Events.EventsChampionshipData)
+        {
+            GoTo(career, other => other.id == held.id);
+            if (held.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
+            var plan = Enter(career);
+            var (driven, promised) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(held.name, SimContent.StandardRules) }));
+            Assert.Equal((held.name, promised.rulesetJSON), (held.name, driven.rulesetJSON));
+            Assert.Equal(promised.simulationDesignData.eventDesignData, driven.simulationDesignData.eventDesignData);
+            Finish(career, plan);
+        }
+    }
+
+    [Fact]
     public void Where_teams_are_lent_nobody_sits_in_two_of_them()
     {
         using var career = new TestCareer();
