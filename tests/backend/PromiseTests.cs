@@ -213,11 +213,15 @@ public class PromiseTests
     public void The_tournaments_shop_takes_its_tokens_once()
     {
         using var career = new TestCareer(series: 6);
+        // One of its halves changes each week, the other one every two.
+        career.Clock.Move(TimeSpan.FromDays(7));
         career.Arrange(call =>
         {
             call.Player[CurrencyType.TournamentTokens] = 10_000;
-            var costs = call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts");
-            foreach (var store in TournamentFunctions.Stores(call))
+            var (title, now) = (call.Server.TitleData, TitleData.TournamentStores(call.Now));
+            var costs = title.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts");
+            Assert.NotEqual(now.longStoreID, now.shortStoreID);
+            foreach (var store in new[] { title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID], title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
             {
                 var livery = call.Content.Livery(store.liveryID)!;
                 call.GiveVehicle(livery.VehicleID);
