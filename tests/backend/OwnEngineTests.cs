@@ -59,6 +59,20 @@ public class OwnEngineTests
         career.Refused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void A_mode_goes_to_the_car_that_it_was_chosen_for(int car)
+    {
+        using var career = OnDay(0);
+        var before = Modes(career.Call(server => server.CustomEngine_MarkAsSeen()));
+        var after = Modes(career.Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = 1, mode = before[car][2] })));
+        Assert.Equal([before[car][0], before[car][2], before[car][1]], after[car]);
+        Assert.Equal(before[1 - car], after[1 - car]);
+
+        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.ModesOf(reply.Engine!.Data, 0), CustomEngineRules.ModesOf(reply.Engine.Data, 1)];
+    }
+
     [Fact]
     public void Each_week_brings_a_new_engine_from_another_tree_that_is_worth_as_much()
     {
