@@ -91,7 +91,8 @@ public static partial class Truths
         }
         foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.ActiveSelf))
             if (cars.Find(car => car.TeamName == row.teamNameLabel.Text) is { } first) yield return Differs(first.TeamName, row.driverPositionsLabel.Text, Places(first.Team));
-        if (board.teamPointsLabel.Node.Active) yield return Differs("team's points", board.teamPointsLabel.Text, cars.Where(car => car.IsPlayers).Sum(car => race.GetPoints(cars.IndexOf(car) + 1)), 0);
+        if (board.teamPointsLabel.Node.Active)
+            yield return Differs("team's points", board.teamPointsLabel.Text, Localisation.With(Texts.PointsOfMaximum, cars.Where(car => car.IsPlayers).Sum(car => race.GetPoints(cars.IndexOf(car) + 1)), $"{race.GetPoints(1) + race.GetPoints(2)}"));
         foreach (var car in race.PlayersCars())
             if (board.strategyEntry.driverStrategy[car.CarOfTeam] is { Node.Active: true } strategy)
                 yield return Differs($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.CarOfTeam).strategy?.data?.trait?.name));
@@ -99,6 +100,7 @@ public static partial class Truths
 
     private static IEnumerable<(string What, string? Wrong)> OnBanners(SessionHUD hud, IRaceView race)
     {
+        if (hud.lastLapAnimation.ActiveSelf) yield return Differs("last lap", hud.fullScreenTitle.Text == Localisation.Localise(Texts.LastLap), race.Lap == race.LapCount);
         if (Read<UISessionEndingWidget>() is { } finish) yield return Differs("cars still racing", finish, race.Cars.Count(IsRacing), 3);
         if (Read<UISessionFastestLapWidget>() is { } fastest) yield return Differs("fastest lap", fastest.Contains(race.FastestLapCar!.NameInRace), true);
         if (Read<UISessionWinnerWidget>() is { } best)
