@@ -41,7 +41,7 @@ public static partial class Truths
 
             string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another circuit{Walks.Example}{what} beside {Localisation.Localise(circuits.First().Name)}";
         }
-        foreach (var fault in Misquoted()) yield return fault;
+        foreach (var fault in Misquoted().Concat(Doubled())) yield return fault;
         // What a tier opens is shown as it comes, whatever it has learnt since.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // A rival may have the same driver, who has learnt something else there.
@@ -81,6 +81,13 @@ public static partial class Truths
         // Everybody wears his team's colours.
         static PortraitLook Bare(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, Sponsors = false, Staff = false, Headset = false, BodyDetail = 0 };
     }
+
+    /// <summary>Nobody can tell two choices apart that say the same.</summary>
+    private static IEnumerable<string> Doubled() =>
+        from choices in Sight.Roots.SelectMany(root => root.Below<ToggleGroup>(alsoInactive: false))
+        from said in choices.Toggles.Where(choice => choice.Node.Active).CountBy(choice => string.Join(' ', choice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText)))
+        where said is { Key.Length: > 0, Value: > 1 }
+        select $"{Sight.PathOf(choices.Node)} offers the same twice{Walks.Example}{said.Key}";
 
     private static IEnumerable<string> Misquoted()
     {
