@@ -127,13 +127,14 @@ public class LocalRaceTests
         var told = new List<string>();
         for (var race = 0; race < 2; race++)
         {
-            run.Race(new(4 + race, Laps: 2, Weather: QuickRaceWeather.Dry));
+            run.Race(new(5 - race, Laps: 2, Weather: QuickRaceWeather.Dry));
             Assert.Equal(0, RaceRun.View.FastestLapTime);
             Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.Lap, car.Stops)));
             told.Clear();
             RaceRun.Session.commentaryManager.OnNewCommentaryEntry += Tell;
             run.ToPodium();
             RaceRun.Session.commentaryManager.OnNewCommentaryEntry -= Tell;
+            Assert.Equal(RaceRun.View.Cars.Min(car => car.FastestLapTime), RaceRun.View.FastestLapTime);
             Assert.Single(told, line => line.StartsWith("SessionEnds") && line.Contains(RaceRun.View.Standings[0].LastName));
             Assert.DoesNotContain(told, line => line.Contains('{') || line.Contains("KRD_"));
             run.Home();
