@@ -89,7 +89,11 @@ public abstract class Vehicle
     }
 
     /// <summary>It is put somewhere, and has not driven there.</summary>
-    public void ForgetWay() => Array.Clear(mQueuedPositions);
+    public void ForgetWay()
+    {
+        Array.Clear(mQueuedPositions);
+        mVisualVehicle?.steering.Forget();
+    }
 
     private void Queue(Vector3 place)
     {

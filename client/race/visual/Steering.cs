@@ -46,6 +46,9 @@ public sealed class Steering
 
     private bool IsOnRoad => mRight != default;
 
+    /// <summary>The car is put somewhere, and has not driven there.</summary>
+    public void Forget() => mRight = default;
+
     public static void Drive(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
     {
         foreach (var car in cars) car.steering.Follow(car, track);

@@ -114,13 +114,14 @@ public class MatchRaceTests
         });
         run.CareerRace(GameModes.Exhibition);
         var cars = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
-        var (leap, back) = (0f, 0f);
+        var (leap, back, faces) = (0f, 0f, 1f);
         run.Until(() =>
         {
             var isSeen = MultiplayerGame.instance.cut.Cover < 1;
             for (var i = 0; i < cars.Length; i++)
             {
-                var (car, steps) = (Game.vehicleManager.GetVehicle(i)!.visualVehicle!.shown, cars[i].Steps);
+                var race = Game.vehicleManager.GetVehicle(i)!;
+                var (car, steps, (sin, cos)) = (race.visualTransform, cars[i].Steps, MathF.SinCos(race.heading01 * MathF.Tau));
                 var way = car.Position - cars[i].Place;
                 cars[i].Place = car.Position;
                 if (!isSeen) steps.Clear();
@@ -128,16 +129,19 @@ public class MatchRaceTests
                 {
                     leap = Math.Max(leap, way.Length() - steps.Average());
                     back = Math.Max(back, -Vector3.Dot(way, car.Forward));
+                    if (race.speed > 0) faces = Math.Min(faces, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
                 if (isSeen) steps.Enqueue(way.Length());
             }
             return RaceRun.Session.mLap == 4;
         });
-        // Half as fast again as the fastest car, and no more.
-        Assert.InRange(leap, 1, 6);
-        // Who stops comes to stand a step of the race too far, and is put right in his box.
-        Assert.InRange(back, 0, 1);
+        // A quarter as fast again as the fastest car, and no more.
+        Assert.InRange(leap, 1, 5);
+        // Who was guessed past his box rolls back into it, at fifteen metres a second at most.
+        Assert.InRange(back, 0, 0.5f);
+        // Nobody drives off the wrong way round after he was put in place.
+        Assert.InRange(faces, 0, 1);
     }
 
     [Fact]
