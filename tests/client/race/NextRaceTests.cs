@@ -271,7 +271,7 @@ public class NextRaceTests
         run.Until(() => !events.IsUpdating);
         clock = Services.Current.Clock;
         clock.Hold(begins.AddSeconds(-.5));
-        for (var frame = 0; frame < 60; frame++) run.Frame();
+        for (var frame = 0; frame < 10; frame++) run.Frame();
         Assert.False(events.IsEventRunning());
         clock.Move(TimeSpan.FromSeconds(1));
         run.Until(events.IsEventRunning, 3000);

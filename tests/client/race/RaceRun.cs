@@ -5,12 +5,15 @@ namespace Tests;
 /// <summary>The whole game on a fresh account, taken to a race on this machine. A logged error fails the test.</summary>
 public sealed class RaceRun : IDisposable
 {
+    /// <summary>A Wednesday. What a day brings, and which races are drawn, must not hang on when a test runs and how fast.</summary>
+    public static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
+
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-race-").FullName;
     private readonly int _seed;
     private GameRun _run = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
-    private TimeSpan _ahead;
+    private DateTimeOffset _now = FirstDay;
 
     private readonly bool _firstSteps, _isSeasoned;
 
@@ -37,24 +40,19 @@ public sealed class RaceRun : IDisposable
     /// <summary>The process ends without a word, and the game is started anew.</summary>
     public void Restart()
     {
+        _now = Services.Current.Clock.GetUtcNow();
         _run.Dispose();
         Start();
     }
 
-    /// <summary>Races pass faster here than on the clock by which the backend judges them.</summary>
     public void Rest() => Rest(TimeSpan.FromMinutes(15));
-
-    public void Rest(TimeSpan pause)
-    {
-        _ahead += pause;
-        Services.Current.Clock.Move(pause);
-    }
+    public void Rest(TimeSpan pause) => Services.Current.Clock.Move(pause);
 
     /// <summary>From now to the next event of a kind: to a Wednesday at noon, so that no day turns meanwhile.</summary>
-    /// <param name="clock">The running game's when none is given.</param>
-    public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, VLTShared.GameClock? clock = null)
+    /// <param name="from">The running game's moment when none is given.</param>
+    public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
-        var (events, now) = (new Career.CareerContent().Events, (clock ?? Services.Current.Clock).UtcNow);
+        var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
         var noon = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData, held => kind(held) && held.id == Career.EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;
@@ -62,7 +60,9 @@ public sealed class RaceRun : IDisposable
 
     private void Start()
     {
-        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps, IsSeasoned = _isSeasoned });
+        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _now - new VLTShared.GameClock().GetUtcNow(), FirstSteps = _firstSteps, IsSeasoned = _isSeasoned });
+        Services.Current.Clock.Hold(_now);
+        FilmClock.Start();
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.SaidOfNobody, StringComparison.Ordinal)) _errors.Add(line.Text);

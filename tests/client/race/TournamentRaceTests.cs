@@ -79,7 +79,8 @@ public class TournamentRaceTests
         // When the last day is over, the way leads on to the shop, also from behind the hub, and from there home.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendar = run.At<MastersCalendarScreen>();
-        // Automatic entry is off as soon as it is switched off.
+        // Automatic entry is off as soon as it is switched off. In the last seconds before a start it can't be.
+        Services.Current.Clock.Move(Game.raceQueueManager.GetTimeTo(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automatic = calendar.dayEntries[1].notifyToggle;
         run.Until(() => automatic.On);

@@ -6,8 +6,8 @@ namespace Tests;
 /// Two whole games in one process that play with each other, each on a thread of its own. Their frames go in step, so
 /// nobody's time runs ahead.
 /// </summary>
-/// <param name="ahead">How far their clock runs ahead of the machine's.</param>
-public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
+/// <param name="later">They begin so long after <see cref="RaceRun.FirstDay"/>.</param>
+public sealed class TwoGames(TimeSpan later = default) : IDisposable
 {
     private const int MostFrames = 40_000;
 
@@ -15,7 +15,7 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
     private readonly Barrier _frames = new(2);
     private volatile int _unfinished = 2;
     private int _atHome;
-    private DateTimeOffset? _now;
+    private readonly DateTimeOffset _now = RaceRun.FirstDay + later;
 
     /// <summary>What a script sees of its game. The other one's is the same, a little earlier or later.</summary>
     public sealed class Player(TwoGames both, GameRun run)
@@ -60,8 +60,10 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = ahead });
-                    HoldClock();
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
+                    // Time passes with the frames. By the machine's, few of them in fifteen seconds were enough for the backend to give up
+                    // the match server, which reports every so many frames.
+                    Services.Current.Clock.Hold(_now);
                     var player = new Player(this, run);
                     Log.Received += line =>
                     {
@@ -95,16 +97,6 @@ public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
             thread.Start();
             return thread;
         }
-    }
-
-    /// <summary>
-    /// Time passes with the frames. By the machine's, few of them in fifteen seconds were enough for the backend to give up the match
-    /// server, which reports every so many frames.
-    /// </summary>
-    private void HoldClock()
-    {
-        lock (_frames) _now ??= Services.Current.Clock.GetUtcNow();
-        Services.Current.Clock.Hold(_now.Value);
     }
 
     public void Dispose()

@@ -19,7 +19,7 @@ public class TwoGamesTests
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, new()) : default))
+        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, RaceRun.FirstDay) : default))
             games.Play(() => Services.Current.ArrangeMatches = options =>
             {
                 if (isBad) line = new(options.Address);
