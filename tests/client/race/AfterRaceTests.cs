@@ -37,8 +37,9 @@ public class AfterRaceTests
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
             Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
-        var fastest = RaceRun.Session.standings.MinBy(car => RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime())!;
-        Assert.Equal(fastest.driver.name, results.driverName.Text);
+        // Two may have driven the same time: who did so first holds it.
+        float Fastest(global::RacingVehicle car) => RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+        Assert.Equal(RaceRun.Session.standings.Min(Fastest), Fastest(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();

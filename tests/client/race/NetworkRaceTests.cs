@@ -62,7 +62,8 @@ public class NetworkRaceTests
             driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * late && car < 20; car++)
                 if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
-            run.Hold(Truths.Cars(RaceRun.View, Truth), untilAllIsTold);
+            // What changes back just as it is shown is wrong for twice as long.
+            run.Hold(Truths.Cars(RaceRun.View, Truth), 2 * untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
         Assert.InRange(off.Average(), 0, 1);
