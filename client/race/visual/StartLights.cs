@@ -90,34 +90,3 @@ public sealed class StartLights : Component
         }
     }
 }
-
-/// <summary>How the race is opened: along the grid, then behind the player's car, under the lights.</summary>
-public static class StartShots
-{
-    private const float cut = 2.7f, end = 7.1f;
-
-    public static bool TryGet(float passed, Transform pole, Transform car, float openSide, out Vector3 position, out Quaternion rotation, out float fov)
-    {
-        var (ahead, right) = (car.Forward, car.Right);
-        Vector3 lookAt;
-        if (passed < cut)
-        {
-            var t = passed / cut;
-            t = t * t * (3 - 2 * t);
-            var along = Vector3.Dot(pole.Position - car.Position, ahead);
-            var from = car.Position + ahead * (along + 13);
-            position = Vector3.Lerp(from, car.Position + ahead * 8.5f, t) + right * (openSide * 4.6f) + new Vector3(0, 1.5f + 0.5f * t, 0);
-            lookAt = position - ahead * 10 - right * (openSide * (2.2f + 2.4f * t)) - new Vector3(0, 1.1f, 0);
-            fov = 46;
-        }
-        else
-        {
-            var t = Math.Min(1, (passed - cut) / (end - cut));
-            position = car.Position - ahead * (11.6f - 1.8f * t) + right * (openSide * 1.5f * (1 - t)) + new Vector3(0, 3.1f, 0);
-            lookAt = car.Position + ahead * 6 + new Vector3(0, 0.2f, 0);
-            fov = 42;
-        }
-        rotation = Angles.Look(lookAt - position);
-        return passed < end;
-    }
-}

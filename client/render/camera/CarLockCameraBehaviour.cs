@@ -6,7 +6,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>Holds the car clear of the first (down) or the second driver's panel (up) while one is open.</summary>
     public enum LookBias { Up, Down, None }
 
-    private const float startingZoomNormalized = 0, iconsFrom = 0.25f, HoldSeconds = 4, usualFov = 48;
+    internal const float usualFov = 48;
+    private const float startingZoomNormalized = 0, iconsFrom = 0.25f, HoldSeconds = 4;
 
     // Low enough that horizon, stands and sky come into view near the car.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
@@ -17,18 +18,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mRaise, mFinishDrift, mTurnPace, mRisePace, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mRaise, mTurnPace, mRisePace, zoomMaxLimit = 500;
     private int mCurrentSpeed;
-    private bool mSkipsOpening;
 
     /// <summary>Garages hide the car, or would before long.</summary>
     private bool mIsBuiltIn;
-    private Vector3 mCameraPosition;
-    private RacingVehicle? mFinishing;
-    private double mAtLineUntil;
-
-    /// <summary>Whoever looked around at its finish sees it from where he likes.</summary>
-    private RacingVehicle? mLooksAwayFromFinishOf;
 
     /// <summary>Until then the view isn't turned to where more is to be seen.</summary>
     private double mHeldUntil;
@@ -39,11 +33,10 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private bool mIsHandled;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
-    public CarLockCameraBehaviour()
-    {
-        mFov = usualFov;
-        shift = ShiftFor(LookBias.None);
-    }
+    private readonly OpeningShot mOpening = new();
+    private FinishShot mFinish = new();
+
+    public CarLockCameraBehaviour() => shift = ShiftFor(LookBias.None);
 
     public float theta => mCurrentAngle;
     public float orbitSpeed => mOrbitSpeed;
@@ -74,7 +67,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 inDrag)
     {
         if (Input.PointerOverUI) return;
-        SkipShow();
+        SkipShots();
         mHeldUntil = Clock.Time + HoldSeconds;
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
@@ -84,7 +77,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnPinch(float inPinch)
     {
         if (mCurrentLookBias != LookBias.None) return;
-        SkipShow();
+        SkipShots();
         // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
@@ -92,7 +85,20 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void MoveCamera()
     {
-        if (IsOpening() || IsAtGarage() || IsAtFinish()) return;
+        if ((mOpening.Take(mCameraController) ?? GarageShot.Take(mCameraController) ?? mFinish.Take(mCameraController)) is { } shot)
+        {
+            (mPosition, lookAt, mFov) = (shot.Position, shot.LookAt, shot.Fov);
+            mRotation = Angles.Look(shot.LookAt - mPosition);
+            return;
+        }
+        if (lookAt != null)
+        {
+            // From the grid it follows behind the car, from elsewhere it comes back to where it was.
+            var isStart = OpeningShot.Passed != null;
+            if (isStart) GoBehind();
+            mCameraController.SetTransitioning(isStart ? 2 : 1);
+        }
+        (lookAt, mFov) = (null, usualFov);
         var delta = Clock.SmoothDelta;
         // Only the hand chooses it: high above the track it has to be steep, and back at the car it is as it was.
         if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
@@ -108,7 +114,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public override void ClearReferences()
     {
         // The next race would begin with a flight away from this one's finish.
-        (mFinishing, mLooksAwayFromFinishOf, mFollowed, lookAt) = (null, null, null, null);
+        (mFinish, mFollowed, lookAt) = (new(), null, null);
         mFight.Forget();
     }
 
@@ -133,35 +139,6 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private static float Ease(float pace, float wanted, float fastest, float most) => pace + Math.Clamp(Math.Clamp(wanted, -fastest, fastest) - pace, -most, most);
 
-    /// <summary>Before the start the cars are introduced, unless the player wants to look around.</summary>
-    private bool IsOpening()
-    {
-        var session = Game.IsActive() ? Game.instance.sessionManager : null;
-        if (session?.circuit?.startLights?.passed is not { } passed)
-        {
-            // Whoever looked at the whole track meanwhile has not seen it end.
-            (mSkipsOpening, mFov) = (false, usualFov);
-            return false;
-        }
-        if (mSkipsOpening || mCameraController.target is not { } target || session.standings is not [{ visualVehicle: not null } pole, ..]) return false;
-        var openSide = -(session.circuit.visual?.Venue.Pits.Sign ?? 1);
-        if (StartShots.TryGet(passed, pole.visualTransform, target.Transform, openSide, out mPosition, out mRotation, out mFov))
-        {
-            // Light and shadow belong to the cars before the lens, not to the followed one at the end of the grid.
-            lookAt = mPosition + Vector3.Transform(Vector3.UnitZ, mRotation) * 40;
-            return true;
-        }
-        EndOpening();
-        return false;
-    }
-
-    private void EndOpening()
-    {
-        (mSkipsOpening, mFov, mFinishDrift, lookAt) = (true, usualFov, 0, null);
-        GoBehind();
-        mCameraController.SetTransitioning(2);
-    }
-
     /// <summary>Goes on from behind the car.</summary>
     /// <returns>The direction from the car to the camera.</returns>
     public Vector3 GoBehind()
@@ -172,85 +149,10 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         return new(x, 0, z);
     }
 
-    private void SkipShow()
+    private void SkipShots()
     {
-        mLooksAwayFromFinishOf = mFinishing ?? mLooksAwayFromFinishOf;
-        if (!mSkipsOpening && Game.IsActive() && Game.instance.sessionManager.circuit?.startLights?.passed != null) EndOpening();
-    }
-
-    /// <summary>
-    /// The camera waits at the line for a car on its last metres, where flag, fireworks and the others are; then it goes to
-    /// the team mate who still races.
-    /// </summary>
-    private bool IsAtFinish()
-    {
-        const float patience = 2.2f, soonHome = 1200, justHome = 0.2f;
-        if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
-            || mCameraController.vehicle is not RacingVehicle car || car == mLooksAwayFromFinishOf || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
-        {
-            mFinishing = null;
-            if (lookAt != null) mCameraController.SetTransitioning(1);
-            (lookAt, mFinishDrift) = (null, 0);
-            return false;
-        }
-        if (car != mFinishing)
-        {
-            // A cut: between the car and the line there are only walls and trees. For the next car the camera is there already.
-            mCameraController.SetTransitioning(0);
-            // Whoever looks back at the one that is home sees it for a while, too.
-            mAtLineUntil = Clock.Time + patience;
-        }
-        // Between the line and the news of its flag the car is on no last metres any more.
-        mFinishing = car;
-        mFinishDrift += Clock.Delta;
-        var side = road.Venue.Pits.Sign;
-        lookAt = road.Along(-12, side * -6.5f, 6.2f);
-        mPosition = road.Along(38 - Math.Min(mFinishDrift, 14) * 0.8f, side * 5.5f, 3.2f);
-        mRotation = Angles.Look(lookAt.Value - mPosition);
-        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mAtLineUntil && car.driver.IsPlayersDriver())
-            foreach (var mate in Game.instance.vehicleManager.GetPlayerVehicles())
-                if (mate is { vehicleData: { hasSeenChequeredFlag: false, isRetired: false } })
-                {
-                    // In a race that runs elsewhere the news of its flag may be on its way.
-                    if (mate.pathController.GetDistanceAlongTrackPath01() < justHome) break;
-                    // One that is nearly there is awaited: the camera would hardly have come to it when it has to be back.
-                    var arrives = IsOnLastMetres(mate, road);
-                    if (arrives) mFinishing = mate;
-                    if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
-                    break;
-                }
-        return true;
-    }
-
-    /// <summary>The camera stays in the pit lane and looks after a car that drives into its garage: behind it there would be nothing but walls.</summary>
-    private bool IsAtGarage()
-    {
-        const float far = 60;
-        if (mCameraController.vehicle is not RacingVehicle { visualVehicle: not null, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
-            || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return false;
-        var target = GetTargetPosition();
-        if (road.Distance(new(target.X, target.Z), out var nearest) < PitLane.BoxOffset) return false;
-        lookAt = target;
-        mPosition = mCameraController.Node.Transform.Position;
-        // In matches it is there at once, from wherever it drove.
-        if (Vector3.Distance(mPosition, target) > far)
-        {
-            mPosition = road.At(nearest - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
-            mCameraController.SetTransitioning(0);
-        }
-        mRotation = Angles.Look(lookAt.Value - mPosition);
-        return true;
-    }
-
-    private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track, float last = 420)
-    {
-        var session = Game.instance.sessionManager;
-        if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
-        // In a race that runs elsewhere the last lap is counted some metres before the line.
-        if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
-        // Where the race has it: what is shown comes a moment later and would end the lap before last a second time.
-        track.Distance(new(car.position.x, car.position.z), out var nearest);
-        return nearest >= 0 && track.Along(nearest) is < 0 and var along && along > -last;
+        mOpening.Skip();
+        mFinish.Skip();
     }
 
     private void CalculateCameraPosition()
@@ -281,12 +183,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mRisePace = Ease(mRisePace, rise * (rise > 0 ? 8 : 3), fastest, eased * Clock.SmoothDelta);
         mRaise += mRisePace * Clock.SmoothDelta;
         var (up, along) = MathF.SinCos((pitch + mRaise) * MathF.PI / 180);
-        mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
-        mCameraPosition.Y = mCurrentZoom * up;
-
-        mPosition = mCameraPosition;
+        mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * along)) with { Y = mCurrentZoom * up };
         // Straight down there is no up: the direction of the orbit keeps the picture steady.
-        mRotation = Angles.Look(target + mFight.Aside - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.Look(target + mFight.Aside - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
