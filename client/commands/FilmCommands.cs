@@ -21,7 +21,7 @@ public sealed class FilmCommand : ICommand
 public sealed class FilmGameCommand : ICommand
 {
     public string Help => """
-        ./play --film-game SCRIPT DIR       the same in the whole game, from its start, with a new career or that of --profile; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type; with xvfb-run -a in front the races are drawn too
+        ./play --film-game SCRIPT DIR       the same in the whole game, from its start, with a new career or that of --profile; SCRIPT can be "-": what you type, and "help" tells all that there is; with xvfb-run -a in front the races are drawn too
         """;
 
     public int? Run(Options options)

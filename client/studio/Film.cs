@@ -3,29 +3,7 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Plays a script and keeps a picture of each step. One step per line:
-/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c>, <c>click "Talk terms"</c> or <c>click /HomeScreen/Button#2</c> (the third of that name), <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
-/// <c>type "Corvane"</c>,
-/// <c>key Escape</c>, <c>focus "Race"</c> (the keyboard goes there), <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
-/// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
-/// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend; <c>outage begins</c> and <c>outage ends</c> leave room for steps), <c>flag Yellow</c> (in a race: as if debris lay on the track),
-/// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
-/// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
-/// <c>tier 7</c> (the same, with money, people and materials; <c>tier 7 31</c>: in some kind of trouble), <c>veteran</c> (in the top tier with all that can be reached, bought or learnt),
-/// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then),
-/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
-/// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
-/// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
-/// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>size 800 450</c> (somebody makes the window so large), <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents; the factory gets some work first), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
-/// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>patchy</c>: one question in three is lost; <c>silent</c>; <c>line good</c>),
-/// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is drawn anew, and has to look the same).
-/// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
-/// <c>link</c> follows the link into a room that was copied last in one of them, <c>type code</c> types the code in it.
-/// <c>race Exhibition</c> (pays for a race of that kind and waits at home until it begins; also Championship, Event and Tournament),
-/// <c>laps 2</c> (so long are the races on the game's own match server; before it opens), <c>network .15 .05</c> (the line there takes so many seconds and
-/// loses so much; <c>network held</c>: nothing gets through until the next one; <c>network good</c>).
-/// # starts a remark.
+/// Plays a script and keeps a picture of each step. On each line stands one of the <see cref="Steps"/>; # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
@@ -142,113 +120,117 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private string? Do(string step)
     {
-        var (verb, rest) = step.IndexOf(' ') is > 0 and var space ? (step[..space], step[(space + 1)..].Trim()) : (step, "");
-        switch (verb)
+        foreach (var known in Steps)
         {
-            case "open": open(rest); return null;
-            case "click": return Click(rest);
-            case "press": return Press(rest);
-            case "type" when rest == "code": world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); return null;
-            case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
-            case "key":
-                Watching?.Press(null);
-                world.TapKey(Enum.Parse<Key>(rest, true));
-                world.Frames(12);
-                return null;
-            case "focus":
-                if (Find(rest)?.Get<Control>() is not { } control) return $"not there; there is {Seen()}";
-                Engine.Input.Focus = control;
-                world.Frames(12);
-                return null;
-            case "scroll": world.ScrollWheel(Number(rest)); world.Frames(20); return null;
-            case "drag" when rest.Split(' ') is [var x1, var y1, var x2, var y2]:
-                world.DragPointer(Number(x1), Number(y1), Number(x2), Number(y2));
-                world.Frames(12);
-                return null;
-            case "wait": world.Frames((int)MathF.Ceiling(Number(rest) * 30)); return null;
-            case "until": return Waits(rest) ? null : "did not happen";
-            case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
-            case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
-            case "shot": return null;
-            case "size" when rest.Split(' ') is [var width, var height]:
-                var isLost = Watching == null ? null : Truths.Within(world);
-                world.Resize(Number(width, 320, 7680), Number(height, 200, 4320));
-                world.Frames(12);
-                Watching?.Race.Measure();
-                // Something may lie before it for a moment.
-                return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
-            case "away": Leave(TimeSpan.FromMinutes(Number(rest))); return null;
-            case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
-            case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;
-            case "at" when rest.Split(' ') is [var day, var hour]:
-                var now = Services.Current.Clock.UtcNow;
-                var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
-                Leave((then > now ? then : then.AddDays(7)) - now);
-                return null;
-            case "outage" when rest == "begins": Line.Break(); return null;
-            case "outage" when rest == "ends": Line.Mend(); return null;
-            case "outage":
-                Line.Break();
-                world.Frames((int)MathF.Ceiling(Number(rest) * 30));
-                Line.Mend();
-                return null;
-            case "line" when rest == "good": Line.Mend(); return null;
-            case "line" when rest.Split(' ') is [var trouble, var delay]: Line.Break(Enum.Parse<Line.Trouble>(trouble, true), Number(delay)); return null;
-            case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
-            case "trial":
-                GoToTrial(Number(rest, 0, 2));
-                return world.Until(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
-            case "read": return ReadPost();
-            case "home": return PressOn(world, rest.StartsWith("or ") ? rest[3..] : "") ? null : $"not there; there is {Seen()}";
-            case "alone": return CloseNews(world) ? null : $"does not end; there is {Seen()}";
-            case "play" when rest == "free": return Play(() => Novice.IsFree);
-            case "play" when rest.Split(' ') is ["races", var races]:
-                var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(races);
-                return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
-            case "play" when rest.Split(' ') is ["series", var series]:
-                return Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(series));
-            case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
-            case "series":
-                var place = Number(rest, 0, Tiers - 1);
-                Rewrite(call =>
-                {
-                    call.Place.Series = place;
-                    call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
-                    call.Place.HasJoinedSeries = true;
-                    call.GiveOpenCards();
-                });
-                return null;
-            case "tier" when rest.Split(' ') is [var tier, var chance]: GoToTier(Number(tier, 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(chance)))); return null;
-            case "tier": GoToTier(Number(rest, 1, Tiers)); return null;
-            case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
-            case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
-            case "join": Company.Join(); return null;
-            case "link": DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); return null;
-            case "race": return Enter(Enum.Parse<GameModes>(rest, true));
-            case "laps":
-                var (arrange, laps) = (Services.Current.ArrangeMatches, Number(rest, 1, QuickRace.MostLaps));
-                Services.Current.ArrangeMatches = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
-                return null;
-            case "network":
-                var line = Company.Network;
-                (line.IsHeld, line.Delay, line.Loss) = rest.Split(' ') switch
-                {
-                    ["held"] => (true, line.Delay, line.Loss),
-                    ["good"] => (false, 0, 0),
-                    [var delay, var loss] => (false, Number(delay), Number(loss)),
-                    _ => throw new FormatException("network takes a delay in seconds and the share that is lost, held, or good."),
-                };
-                Watching?.Race.IsCutOff = line.IsHeld;
-                return null;
-            case "watch": _watches[world] = new(world, Company); return null;
-            case "elsewhere": return PlayElsewhere();
-            case "anew": return Truths.Anew(world);
-            case "over": PassOver(rest); return null;
-            case "close": return Close();
-            case "restart": App.instance.RestartGame(false, true); return null;
-            default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
+            var words = known.Words.Split(' ');
+            var said = step.Split(' ', words.Length, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+            if (said.Length == words.Length && words.Zip(said).All(pair => char.IsUpper(pair.First[0]) || pair.First == pair.Second)) return known.Deed(said);
         }
+        return $"These are the steps:\n{string.Join('\n', Steps.Select(known => $"{known.Words,-24}{known.Help}"))}";
     }
+
+    /// <param name="Words">In capitals what differs from time to time; the last one takes the rest of the line.</param>
+    /// <param name="Deed">Gets all words as they were written, and answers why it can't be done.</param>
+    private sealed record KnownStep(string Words, string Help, Func<string[], string?> Deed)
+    {
+        public KnownStep(string words, string help, Action<string[]> deed) : this(words, help, said => { deed(said); return null; }) { }
+    }
+
+    /// <summary>The first one that fits is done.</summary>
+    private KnownStep[] Steps => field ??=
+    [
+        new("open PAGE", "goes there at once", a => open(a[1])),
+        new("click CONTROL", "by the \"text\" on it, its name in the code, or its place: /HomeScreen/Button#2 is the third of that name", a => Click(a[1])),
+        new("press CONTROL", "clicks there, whatever the tutorial has laid over it", a => Press(a[1])),
+        new("focus CONTROL", "the keyboard goes there", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.Frames(12); }),
+        new("key KEY", "such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.Frames(12); }),
+        new("type code", "the one in the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); }),
+        new("type TEXT", "where the keyboard is", a => { world.Type(Unquote(a[1])); world.Frames(2); }),
+        new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.Frames(20); }),
+        new("drag X Y X Y", "from one place to the other", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.Frames(12); }),
+        new("wait SECONDS", "the game goes on for so long", a => Pass(a[1])),
+        new("until WHAT", "waits for whatever can be expected", a => Waits(a[1]) ? null : "did not happen"),
+        new("expect fits", "every text has room", _ => ContactSheet.Complaints("").FirstOrDefault()),
+        new("expect WHAT", "a \"text\" or screen PAGE; no \"text\": it isn't there", a => world.Until(() => Holds(a[1]), 30) ? null : $"not so; there is {Seen()}"),
+        new("shot NAME", "only the picture that each step leaves", _ => { }),
+        new("size WIDTH HEIGHT", "somebody makes the window so large", a =>
+        {
+            var isLost = Watching == null ? null : Truths.Within(world);
+            world.Resize(Number(a[1], 320, 7680), Number(a[2], 200, 4320));
+            world.Frames(12);
+            Watching?.Race.Measure();
+            // Something may lie before it for a moment.
+            return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
+        }),
+        new("away MINUTES", "the game sleeps for so long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
+        new("at pass", "it sleeps until two minutes before the season pass ends", _ => Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
+        new("at event NAME", "until the first morning of the next one, such as Electric Series", a => Leave(UntilEvent(a[2]))),
+        new("at DAY HOUR", "until then by the server's clock, such as Monday 01:00", a =>
+        {
+            var now = Services.Current.Clock.UtcNow;
+            var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(a[1]) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(a[2]);
+            Leave((then > now ? then : then.AddDays(7)) - now);
+        }),
+        new("over", "the next thing that the page counts down to comes to its end, or one before it", _ => PassOver("")),
+        new("over day", "the day turns", _ => PassOver("day")),
+        new("over work", "the next thing of which the desktop would tell, but for presents; the factory gets some work first", _ => PassOver("work")),
+        new("over COUNTDOWN", "that one comes to its end, such as /StoreScreen/Timer", a => PassOver(a[1])),
+        new("outage begins", "the backend answers nothing", _ => Line.Break()),
+        new("outage ends", "it answers again", _ => Line.Mend()),
+        new("outage SECONDS", "it answers nothing for so long", a => { Line.Break(); Pass(a[1]); Line.Mend(); }),
+        new("line TROUBLE SECONDS", "late: it answers after so many; deaf: it does what is asked, but the answer gets lost; patchy: one question in three is lost; silent",
+            a => Line.Break(Enum.Parse<Line.Trouble>(a[1], true), Number(a[2]))),
+        new("line good", "it answers at once", _ => Line.Mend()),
+        new("flag FLAG", "in a race; Yellow: as if debris lay on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
+        new("trial RACE", "0 is the scripted first one, 1 and 2 are the guided ones", a =>
+        {
+            GoToTrial(Number(a[1], 0, 2));
+            return world.Until(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
+        }),
+        new("learned STEP", "the first steps up to that one lie behind the player, such as 26, and the game starts again", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("series SERIES", "the career stands there, and the game starts again", a => Rewrite(call =>
+        {
+            call.Place.Series = Number(a[1], 0, Tiers - 1);
+            call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
+            call.Place.HasJoinedSeries = true;
+            call.GiveOpenCards();
+        })),
+        new("tier TIER SEED", "the same, with money, people and materials, and in some kind of trouble", a => GoToTier(Number(a[1], 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(a[2]))))),
+        new("tier TIER", "the same without trouble", a => GoToTier(Number(a[1], 1, Tiers))),
+        new("veteran", "the same in the top tier, with all that can be reached, bought or learnt", _ => GoToTier(Tiers, SampleVeteran.Arrange)),
+        new("play free", "somebody presses what the game offers most plainly, to the end of the first steps", _ => Play(() => Novice.IsFree)),
+        new("play races NUMBER", "until he has driven so many more", a =>
+        {
+            var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(a[2]);
+            return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
+        }),
+        new("play series SERIES", "until he is there", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
+        new("survive", "to the end of the first steps, with the game killed once", _ => new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay)),
+        new("read", "takes and closes whatever comes up at home, one after the other; nothing may come twice", _ => ReadPost()),
+        new("home", "drives the race that is on to its end and presses on until home", _ => PressOn(world) ? null : NotThere),
+        new("home or PAGE", "until that page, if it comes first", a => PressOn(world, a[2]) ? null : NotThere),
+        new("alone", "closes whatever news stands before the page", _ => CloseNews(world) ? null : $"does not end; there is {Seen()}"),
+        new("race KIND", "pays for an Exhibition, Championship, Event or Tournament race and waits at home until it begins", a => Enter(Enum.Parse<GameModes>(a[1], true))),
+        new("laps NUMBER", "so long are the races on the game's own match server; before it opens", a =>
+        {
+            var (arrange, laps) = (Services.Current.ArrangeMatches, Number(a[1], 1, QuickRace.MostLaps));
+            Services.Current.ArrangeMatches = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
+        }),
+        new("network held", "nothing gets through to the match server until the next one", _ => Company.Network.IsHeld = true),
+        new("network good", "everything does, and at once", _ => Do("network 0 0")),
+        new("network SECONDS SHARE", "it takes so long, and so much is lost, such as .15 .05", a => (Company.Network.IsHeld, Company.Network.Delay, Company.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
+        new("join", "opens one more game, which plays with the first; 2: home is done in the second one, and the others go on meanwhile", _ => Company.Join()),
+        new("link", "follows the link into a room that was copied last in one of them", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); }),
+        new("elsewhere", "another machine goes on with the career", _ => PlayElsewhere()),
+        new("restart", "the game starts again", _ => App.instance.RestartGame(false, true)),
+        new("close", "it is closed and opened once more", _ => Close()),
+        new("watch", "from here on all that the game promises has to hold after each step", _ => { _watches[world] = new(world, Company); }),
+        new("anew", "the page is drawn anew, and has to look the same", _ => Truths.Anew(world)),
+    ];
+
+    private static string NotThere => $"not there; there is {Seen()}";
+
+    private static void Pass(string seconds) => world.Frames((int)MathF.Ceiling(Number(seconds) * 30));
 
     private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
@@ -550,7 +532,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     {
         Node? target = null;
         if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
-            return target is { Active: true } ? Closed : $"not there; there is {Seen()}";
+            return target is { Active: true } ? Closed : NotThere;
         Watching?.Press(target!.Get<Control>());
         world.ClickAt(target!);
         world.Frames(14);
@@ -563,7 +545,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
         // The same words may stand on a page and on what covers it.
         if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
-        if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : $"not there; there is {Seen()}";
+        if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : NotThere;
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
         Watching?.Press(target.Get<Control>());
         world.Click(target);

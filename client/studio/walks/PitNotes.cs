@@ -24,9 +24,6 @@ public sealed class PitNotes
     /// <summary>Those that a match server was to tell to stay out after all.</summary>
     public HashSet<int> CalledOff { get; } = [];
 
-    /// <summary>From the match server, where the computer drives on before long.</summary>
-    public bool IsCutOff { get; set; }
-
     /// <summary>With the last step.</summary>
     public Control? Pressed { get; private set; }
 

@@ -13,7 +13,7 @@ public static partial class Truths
         {
             LocalSimRaceState { IsPaused: false } => Displays(hud, race, driven).Concat(Cars(race, driven)),
             // Of a match the displays are some seconds old.
-            MultiplayerRaceState when !watch.Race.IsCutOff => Cars(race, driven),
+            MultiplayerRaceState => Cars(race, driven),
             _ => [],
         };
         return shown.Select(display => watch.IfItLasts(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null);

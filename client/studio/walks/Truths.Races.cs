@@ -38,7 +38,6 @@ public static partial class Truths
 
     private static string? Misshown(SessionHUD hud, IRaceView race, PitNotes notes)
     {
-        if (notes.IsCutOff) return null;
         foreach (var console in hud.sessionDriverWidgets)
         {
             if (console.vehicle is not { } car || !IsRacing(car) || Driven?.vehicleManager.GetVehicle(car.Number) is not { } driven) continue;
