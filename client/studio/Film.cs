@@ -255,6 +255,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     {
         if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
         UIManager.instance.ChangeScreen(type);
+        world.Frames(12);
     }
 
     private string? Close()
