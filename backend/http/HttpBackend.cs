@@ -20,6 +20,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
     private int _generation;
 
     public bool IsReachable => _reachable;
+    public string Host => new Uri(address).Authority;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class

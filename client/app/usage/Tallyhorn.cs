@@ -78,7 +78,7 @@ public sealed class Tallyhorn : IDisposable
         try
         {
             if (new FileInfo(File).Length <= LargestFile)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(File)) ?? []).OfType<Event>().Where(IsWhole), .. _events];
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(File)) ?? []).OfType<Event>().Where(IsOwn), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -90,7 +90,8 @@ public sealed class Tallyhorn : IDisposable
         Logger.Info($"{_events.Count} events deserialized");
     }
 
-    private static bool IsWhole(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] };
+    /// <summary>Whole, and not meant for another collector.</summary>
+    private bool IsOwn(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
     {

@@ -7,13 +7,20 @@ using Career;
 /// </summary>
 public static class UsageConsent
 {
-    /// <summary>A random name of this installation, and none without a yes.</summary>
-    public static string? Source => IsGiven && Preferences.GetText(PreferenceKeys.UsageSource) is { Length: > 0 } source ? source : null;
+    /// <summary>Whoever keeps the events has an answer of his own: what may stay on this computer doesn't go to a friend's service for that.</summary>
+    private static string Here(string key) => Services.Current.Backend is HttpBackend { Host: var host } ? $"{key} {host}" : key;
 
-    public static bool IsGiven => Preferences.GetInt(PreferenceKeys.UsageEvents) == 1;
+    private static string AnswerKey => Here(PreferenceKeys.UsageEvents);
+    private static string SourceKey => Here(PreferenceKeys.UsageSource);
+    private static string ForgetKey => Here(PreferenceKeys.UsageForget);
+
+    /// <summary>A random name of this installation, and none without a yes.</summary>
+    public static string? Source => IsGiven && Preferences.GetText(SourceKey) is { Length: > 0 } source ? source : null;
+
+    public static bool IsGiven => Preferences.GetInt(AnswerKey) == 1;
 
     /// <summary>Once, to somebody who knows by then what he is asked about.</summary>
-    public static bool IsDue => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.UsageEvents) && !Game.instance.tutorialManager.tutorialsActive
+    public static bool IsDue => Services.Current.HasWindow && !Preferences.Has(AnswerKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>Who keeps the events.</summary>
@@ -21,19 +28,20 @@ public static class UsageConsent
 
     public static void Answer(bool yes)
     {
-        if (yes == IsGiven && Preferences.Has(PreferenceKeys.UsageEvents)) return;
-        var before = Source;
-        Preferences.SetInt(PreferenceKeys.UsageEvents, yes ? 1 : 0);
-        if (yes) Preferences.SetText(PreferenceKeys.UsageSource, $"{Guid.NewGuid()}");
-        else Preferences.Delete(PreferenceKeys.UsageSource);
+        if (yes == IsGiven && Preferences.Has(AnswerKey)) return;
+        // Earlier versions had one name for all services, and told each of them without asking.
+        var before = Preferences.GetText(SourceKey, Preferences.GetText(PreferenceKeys.UsageSource));
+        Preferences.SetInt(AnswerKey, yes ? 1 : 0);
+        if (yes) Preferences.SetText(SourceKey, $"{Guid.NewGuid()}");
+        else Preferences.Delete(SourceKey);
         Preferences.SaveForGood();
         if (yes) TallyhornManager.OnPlayfabStart();
         else
         {
             TallyhornManager.End();
             Tallyhorn.EraseAll(World.Current.Options.DataFolder);
-            if (before != null) Forget(before);
         }
+        if (before != "") Forget(before);
     }
 
     public static void Forget(string source)
@@ -42,12 +50,12 @@ public static class UsageConsent
         SendForgetting();
     }
 
-    private static string[] Waiting => Preferences.GetText(PreferenceKeys.UsageForget).Split(' ', StringSplitOptions.RemoveEmptyEntries);
+    private static string[] Waiting => Preferences.GetText(ForgetKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
     private static void Remember(string[] sources)
     {
-        if (sources.Length == 0) Preferences.Delete(PreferenceKeys.UsageForget);
-        else Preferences.SetText(PreferenceKeys.UsageForget, string.Join(' ', sources.Distinct()));
+        if (sources.Length == 0) Preferences.Delete(ForgetKey);
+        else Preferences.SetText(ForgetKey, string.Join(' ', sources.Distinct()));
         Preferences.SaveForGood();
     }
 

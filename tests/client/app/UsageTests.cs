@@ -64,6 +64,28 @@ public sealed class UsageTests : IDisposable
     }
 
     [Fact]
+    public void A_friends_service_records_nothing_for_a_yes_that_it_was_not_given()
+    {
+        using var server = StartedGame.Serve(Path.Combine(_profile, "friend"));
+        using var service = new BackendService(server, 0);
+        At(null, () => UsageConsent.Answer(true));
+        At(service.Address, () => { });
+        Assert.Empty(server.Storage.Transaction(EventCollector.All));
+        At(service.Address, () => UsageConsent.Answer(true));
+        Assert.NotEmpty(server.Storage.Transaction(EventCollector.All));
+        At(null, () => UsageConsent.Answer(false));
+        At(service.Address, () => UsageConsent.Answer(false));
+        Assert.Empty(server.Storage.Transaction(EventCollector.All));
+
+        void At(string? address, Action answer)
+        {
+            using var game = new StartedGame(_profile, new() { Backend = address }).AtHome();
+            answer();
+            Play(game);
+        }
+    }
+
+    [Fact]
     public void A_race_that_is_given_up_ends_its_match()
     {
         using var run = new RaceRun();
