@@ -90,10 +90,10 @@ public static class EventCollector
     private const int LogsPerCall = 101;
 
     /// <summary>A second way for the same, kept with them: whoever has said no has no installation here, and nothing is kept.</summary>
-    public static void Log(ServerCall call, List<AnalyticsLog> logs)
+    public static void Log(ServerCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);
-        if (session.Query("SELECT source FROM event_sources WHERE player = $1 ORDER BY source", row => row.GetString(0), player) is not [var source, ..]) return;
+        if (KeyOf(session, player, source) == null) return;
         var (at, letters) = (call.NowMs, 0);
         foreach (var log in logs.Take(LogsPerCall).Where(log => log.category is { Length: > 0 and < LongestType } && log.json is { Length: < 10_000 }))
         {

@@ -186,7 +186,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request) =>
         call.Player.Set("ShowFacebookPicture", request.Display);
 
-    public void Analytics_Log(RequestLogAnalytics request) => EventCollector.Log(call, request.logs);
+    public void Analytics_Log(RequestLogAnalytics request) => EventCollector.Log(call, request.source, request.logs);
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
 }

@@ -42,7 +42,7 @@ public sealed class EventTests : IDisposable
     public void Whoever_sends_without_end_fills_no_disk()
     {
         _career.Ask(new StartEventsRequest(_source));
-        var logs = new RequestLogAnalytics { logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
+        var logs = new RequestLogAnalytics { source = _source, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
         for (var i = 0; i < 20; i++)
         {
             _career.Clock.Move(TimeSpan.FromSeconds(1));
@@ -54,7 +54,10 @@ public sealed class EventTests : IDisposable
     [Fact]
     public void The_copy_of_events_needs_the_same_consent()
     {
-        var logs = new RequestLogAnalytics { logs = [new() { category = "Session", json = "{}" }] };
+        var logs = new RequestLogAnalytics { source = _source, logs = [new() { category = "Session", json = "{}" }] };
+        _career.Call(server => server.Analytics_Log(logs));
+        // On another machine of the same player.
+        _career.Ask(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(Kept);
         _career.Ask(new StartEventsRequest(_source));

@@ -29,7 +29,7 @@ public class RequestUserVersionDataUpdate : RequestBase { public UserVersionData
 public class RequestUpdateNewUserFlag : RequestBase { public bool NewUser; }
 public class RequestReportPlayerName : RequestBase { public string ReportedPlayfabID = ""; }
 public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
-public class RequestLogAnalytics : RequestBase { public List<AnalyticsLog> logs = []; }
+public class RequestLogAnalytics : RequestBase { public string source = ""; public List<AnalyticsLog> logs = []; }
 public class AnalyticsLog { public string category = "", json = ""; }
 
 /// <summary>What waits for the player, told at every start.</summary>
