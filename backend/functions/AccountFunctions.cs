@@ -153,6 +153,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
         items = call.Player.Items, statistics = call.Player.Statistics.Current(),
         events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
+        friends = MatchDesk.FriendsOf(call.Player), reported = call.Player.Get<List<string>>(ReportedKey),
     };
 
     public void GDPR_DeleteAccount()
