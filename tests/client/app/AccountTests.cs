@@ -33,6 +33,8 @@ public sealed class AccountTests : IDisposable
         }
         Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
 
+        // There is a career of that machine's own, too, which has nothing to do with the service.
+        var alone = Alone("second");
         using (var game = Machine("second"))
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
@@ -50,6 +52,8 @@ public sealed class AccountTests : IDisposable
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             Pass(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
         }
+
+        Assert.Equal(alone, Alone("second"));
 
         // At a first start somebody sits there who is asked. The same key opens a third machine.
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
@@ -70,6 +74,12 @@ public sealed class AccountTests : IDisposable
         }
         foreach (var machine in (string[])["second", "third", "first"])
             using (Machine(machine)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+
+        string Alone(string name)
+        {
+            using var game = new StartedGame(Path.Combine(_folder, name)).AtHome();
+            return UIGame.Current.PlayerId;
+        }
 
         StartedGame Machine(string name)
         {
