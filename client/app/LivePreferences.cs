@@ -48,7 +48,14 @@ public sealed class LivePreferences : PreferencesBackend
 
     public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
     public override void SetDisplayFacebookPicture(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
-    public override void ToggleFacebookLogin() => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
+
+    /// <summary>Whoever wants to be seen reads first what others see.</summary>
+    public override void ToggleFacebookLogin()
+    {
+        if (Game.instance.retentionRewards.facebookRewards.canLink) UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount);
+        else Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
+    }
+
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
     public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);
