@@ -200,11 +200,11 @@ public sealed partial class GameServer
 
     /// <summary>
     /// Whether that session is that player's. Whoever comes to race has just asked for something, so as a rule that is known: he doesn't
-    /// wait behind the races that are being drawn up.
+    /// wait behind the races that are being drawn up. In a database nobody does, and another service may have ended his session there.
     /// </summary>
     public bool IsPlayer(string player, string ticket)
     {
-        if (_holders.TryGetValue(ticket, out var known) && (Clock.UtcNow - known.Seen).Duration() < SessionNoted) return known.Player == player;
+        if (Storage is SqliteStorage && _holders.TryGetValue(ticket, out var known) && (Clock.UtcNow - known.Seen).Duration() < SessionNoted) return known.Player == player;
         return Storage.Transaction(session =>
         {
             try

@@ -138,6 +138,18 @@ public sealed class SeveralServersTests : IDisposable
     }
 
     [Fact]
+    public void The_game_that_was_left_takes_no_race_back_through_another_service()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var left = new Person("device-left");
+        left.LogIn(_machines[0].Backend);
+        left.Ask(_machines[0].Backend, new LinkIdentityRequest("device-at-home"));
+        new Person("device-at-home").LogIn(_machines[1].Backend);
+        Assert.False(_machines[0].Backend.IsPlayer(left.Id, left.Ticket!));
+    }
+
+    [Fact]
     public void A_database_that_was_away_costs_nobody_his_race()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
