@@ -77,7 +77,8 @@ public sealed partial class GameServer
             NewAccount.Fill(call, request.Newcomer);
             if (request.IsSeasoned) NewAccount.Season(call);
         }
-        Housekeeping.OnLogin(call);
+        // What a newer version has noted in the career would be lost where this one writes it anew. The game says that it can't go on with it.
+        if (!AccountFunctions.IsOfNewerVersion(call)) Housekeeping.OnLogin(call);
         // A game that stands open on another machine knows nothing of what will be done here. It has to log in again, also for a race.
         if (player.Get(MachineKey, () => device) != device)
         {

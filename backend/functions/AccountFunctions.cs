@@ -55,8 +55,18 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
                 call.Player.Revoke(item);
     }
 
-    public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request) =>
+    private const string PlayedVersion = "$playedVersion";
+
+    /// <summary>The game says so as soon as it may play.</summary>
+    public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
+    {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
+        call.Player.Set(PlayedVersion, OwnVersion(call));
+    }
+
+    private static string OwnVersion(ServerCall call) => TitleData.ShortVersion(call.Server.ClientVersion);
+
+    public static bool IsOfNewerVersion(ServerCall call) => IsNewer(call.Player.Get(PlayedVersion, () => OwnVersion(call)), OwnVersion(call));
 
     private const int UpdateReward = 10;
     private const string NewestVersion = "$newestVersion";

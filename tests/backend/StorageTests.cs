@@ -164,6 +164,19 @@ public class StorageTests
     }
 
     [Fact]
+    public void A_service_of_an_older_version_drops_nothing_that_a_newer_one_has_noted()
+    {
+        using var career = new TestCareer();
+        career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
+        career.Damage("""UPDATE data SET value = '{"Later":1,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
+        career.Server.Dispose();
+        using var older = career.OpenServer("2023.9.0");
+        string? ticket = null;
+        var (reply, _) = older.Handle(new LoginRequest("test-device"), ref ticket);
+        Assert.Contains("Later", ((LoginReply)reply!).Payload.ReadOnlyData["Headquarters"]);
+    }
+
+    [Fact]
     public void A_session_ends_when_nobody_uses_it()
     {
         using var career = new TestCareer();

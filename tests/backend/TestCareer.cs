@@ -57,7 +57,7 @@ public sealed class TestCareer : IDisposable
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}", Clock);
 
     /// <summary>One more server for the same careers; a file has room for one only.</summary>
-    public GameServer OpenServer() => new(new(Folder) { PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
