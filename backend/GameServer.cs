@@ -55,6 +55,8 @@ public sealed partial class GameServer : IDisposable
     public GameClock Clock => _options.Clock;
     /// <summary>Its number, as people know it.</summary>
     public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
+    /// <summary>The same with all that games and services of one version have to know alike.</summary>
+    internal string GameVersion => _options.ClientVersion;
     public bool Development => _options.Development;
 
     /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>

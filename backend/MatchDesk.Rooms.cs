@@ -30,12 +30,12 @@ public sealed partial class MatchDesk
     {
         var key = server.TitleData.StoredKey(RoomsKey);
         if (!data.ContainsKey(key)) return data;
-        var living = Living(session).Select(report => report.Instance).ToHashSet();
+        var open = Living(session).Where(LetsIn).Select(report => report.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
             {
-                data = [.. Servers(session).Where(known => living.Contains(known.Server.Report.Instance)).Select(known => new PWFCodeResolverDataEntry
+                data = [.. Servers(session).Where(known => open.Contains(known.Server.Report.Instance)).Select(known => new PWFCodeResolverDataEntry
                 {
                     code = known.Server.Letters, ipv4Address = known.Server.Report.Address, certificate = known.Server.Report.Certificate,
                 })],

@@ -47,6 +47,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report)
     {
+        report = report with { Version = server.GameVersion };
         var isFirst = !_here.ContainsKey(report.Instance);
         _here[report.Instance] = (report, server.Clock.Ran);
         return server.Storage.Transaction(session => Note(session, report, isFirst));
@@ -117,13 +118,16 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => !HasGone(own.At)).Select(own => own.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
+    /// <summary>While several services are updated one after the other, some are still of the version before.</summary>
+    private bool LetsIn(MatchServerReport report) => report.Version == server.GameVersion;
+
     /// <summary>Remote configuration names the server that has the player's match, or else one for the race that he wants.</summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
     {
         data = NameRooms(session, data);
         if (!data.TryGetValue(VersionKey, out var text)) return data;
         var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
-        var servers = Living(session).ToArray();
+        var servers = Living(session).Where(LetsIn).ToArray();
         if ((Array.Find(servers, known => known.Instance == match?.Server) ?? Choose(session, player, servers)) is not { } chosen) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
@@ -380,7 +384,9 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var own = call.Player.Get<PlayerMatch>(MatchKey);
         if (Living(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
         {
-            LeadBack(call, own.Ticket.Mode, server.Address);
+            if (LetsIn(server)) LeadBack(call, own.Ticket.Mode, server.Address);
+            // His game was updated in the meantime: the computer drives on without him.
+            else call.Player.Remove(InRaceKey);
             return false;
         }
         // Whoever sees that he is losing could end his game and race again. Others can do nothing for a server that is gone.

@@ -20,14 +20,18 @@ public sealed class SeveralServersTests : IDisposable
     private readonly Patience _patience = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    private void Start(int capacity = 100)
+    /// <param name="newest">The version of the third, where that is another.</param>
+    private void Start(int capacity = 100, string? newest = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // Nobody sets the clocks of three machines alike.
         _fast.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
-            var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock) });
+            var backend = new GameServer(new(Path.Combine(_folder, $"{number}"))
+            {
+                Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock), ClientVersion = number == 3 && newest != null ? newest : "2024.1.0",
+            });
             _machines.Add(new(backend, new(new(OwnAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Capacity = capacity, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _running.AddRange(_machines);
@@ -135,6 +139,25 @@ public sealed class SeveralServersTests : IDisposable
         }
         Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
         Assert.Single(_guests.Select(guest => guest.Match!.matchUuid).Distinct());
+    }
+
+    [Fact]
+    public void Services_that_are_updated_one_after_the_other_send_nobody_to_a_server_that_refuses_him()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start(newest: "2024.2.0");
+        var racer = Enter(_machines[0].Backend, "racer");
+        Until(() => _guests[0].At == MatchGuest.Stage.Racing);
+        var updated = _machines[2];
+        Assert.DoesNotContain($"{updated.Matches.Address}", string.Concat(racer.Ask(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
+
+        // Whoever updates his game in mid-race isn't led back into it, and has its result all the same.
+        racer.LogIn(updated.Backend);
+        Assert.Equal("false", racer.Call(updated.Backend, server => server.Championship_HasRaceFeesToRefund()));
+        Assert.DoesNotContain("PlayerInRace", racer.Ask(updated.Backend, new GetReadOnlyDataRequest()).Data.Keys);
+        Until(() => _guests[0].At == MatchGuest.Stage.Home);
+        Until(() => racer.Call(updated.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
+        Assert.Empty(_notes);
     }
 
     [Fact]

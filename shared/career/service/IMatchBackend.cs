@@ -59,7 +59,8 @@ public sealed class MatchPlan
 /// <param name="Instance">New with every start, so that nobody waits for matches that went down with the last one.</param>
 /// <param name="Certificate">PEM, without the key.</param>
 /// <param name="Host">The player in whose game it runs; none when it stands by itself.</param>
-public sealed record MatchServerReport(string Instance, string Address, string Certificate, int Players, int Capacity, string? Host = null);
+/// <param name="Version">Of the games that it lets in: the backend's own.</param>
+public sealed record MatchServerReport(string Instance, string Address, string Certificate, int Players, int Capacity, string? Host = null, string Version = "");
 
 /// <summary>
 /// What only a match server may ask of the backend. It is called from threads of its own and may take its time. There is no
