@@ -11,7 +11,7 @@ public static class Bench
     public static async Task Run(double seconds)
     {
         Console.WriteLine($"{Callers} callers for {Callers * PlayersPerCaller} players, {seconds:0} s each:");
-        Console.WriteLine("storage                     changes/s   whole races/s");
+        Console.WriteLine("storage                      changes/s   whole races/s");
         var folder = Directory.CreateTempSubdirectory("undercut-bench-").FullName;
         using (var host = new Host(folder, hurry: true)) await Measure("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
@@ -22,6 +22,8 @@ public static class Bench
         await Measure("PostgreSQL", [first], seconds);
         using var second = new Host("", postgres.Address, hurry: true);
         await Measure("PostgreSQL, two processes", [first, second], seconds);
+        using var third = new Host("", postgres.Address, hurry: true);
+        await Measure("PostgreSQL, three processes", [first, second, third], seconds);
     }
 
     private static async Task Measure(string name, Host[] hosts, double seconds)
@@ -32,7 +34,7 @@ public static class Bench
             var players = new List<Caller>();
             for (var i = 0; i < PlayersPerCaller; i++)
             {
-                players.Add(new(http, $"bench-{name}-{caller}-{i}"));
+                players.Add(new($"bench-{name}-{caller}-{i}", http));
                 await players[^1].LogIn();
             }
             return players;
@@ -42,7 +44,7 @@ public static class Bench
             Drivers = ["DC18", "DC40"], Strategies = round % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
         })));
         var races = await Count((player, _) => player.Race());
-        Console.WriteLine($"{name,-26} {changes,10:0} {races,15:0}");
+        Console.WriteLine($"{name,-27} {changes,10:0} {races,15:0}");
 
         async Task<double> Count(Func<Caller, int, Task> act)
         {

@@ -15,14 +15,16 @@ public static class Answers
 }
 
 /// <summary>
-/// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one.
+/// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one. Where several
+/// services share a database, each call goes to another one.
 /// </summary>
-public sealed class Caller(HttpCaller http, string device)
+public sealed class Caller(string device, params HttpCaller[] services)
 {
     /// <summary>Many minutes: a machine may be busy.</summary>
     public const int MostAttempts = 10_000;
 
     private string? _ticket;
+    private int _calls;
     private string[] _withoutContract = [];
 
     public string PlayerId { get; private set; } = "";
@@ -40,7 +42,7 @@ public sealed class Caller(HttpCaller http, string device)
     {
         for (var attempt = 0; ; attempt++)
         {
-            var answer = await http.Ask(request, request is LoginRequest ? null : _ticket);
+            var answer = await services[_calls++ % services.Length].Ask(request, request is LoginRequest ? null : _ticket);
             if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
             if (answer.Reply != null) return answer.Reply;
             if (!BackendErrorCode.IsPassing(answer.Error!.Code) || attempt > MostAttempts) throw new Refused(request.GetType().Name, answer.Error.ToString());

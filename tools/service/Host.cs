@@ -8,6 +8,9 @@ namespace ServiceTool;
 /// <summary>A service in a process of its own, so that it can be killed, and joined by others.</summary>
 public sealed class Host : IDisposable
 {
+    /// <summary>Those whose clocks hurry go by the same time, as services in earnest do.</summary>
+    private static readonly DateTime Began = new GameClock().UtcNow;
+
     private readonly string[] _arguments;
     private Process _process;
     private bool _ended;
@@ -18,7 +21,7 @@ public sealed class Host : IDisposable
     /// <param name="hurry">Lets the clock run a thousand times as fast, for callers who can't wait for their races.</param>
     public Host(string folder, string? database = null, bool hurry = false)
     {
-        _arguments = ["host", folder, database ?? "", hurry ? "hurry" : "", "0"];
+        _arguments = ["host", folder, database ?? "", hurry ? $"{Began.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 
@@ -57,7 +60,7 @@ public sealed class Host : IDisposable
     }
 
     /// <summary>The other side of it: serves until it is stopped.</summary>
-    public static int Run(string folder, string database, bool hurry, int port)
+    public static int Run(string folder, string database, DateTime? began, int port)
     {
         using var ended = new ManualResetEventSlim();
         using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; ended.Set(); });
@@ -73,8 +76,9 @@ public sealed class Host : IDisposable
                 Port = port, NewAccountsPerMinute = int.MaxValue, NewAccountsPerDay = int.MaxValue, CallsPerAddress = int.MaxValue, CallsPerPlayer = int.MaxValue,
             });
             Console.WriteLine(service.Address);
+            var real = new GameClock();
             while (!ended.Wait(TimeSpan.FromMilliseconds(20)))
-                if (hurry) clock.Move(TimeSpan.FromSeconds(20));
+                if (began is { } since) clock.Move(since + 1000 * (real.UtcNow - since) - clock.UtcNow);
             return 0;
         }
         catch (Exception problem) when (problem is StorageException or IOException)

@@ -14,16 +14,16 @@ public static class Kills
 
     public sealed record Report(int Deeds, int Repeats, List<string> Faults);
 
-    /// <param name="postgres">Without one the careers lie in a file. It is killed in its turn.</param>
+    /// <param name="postgres">Three services share it, and it is killed in its turn. Without one the careers lie in a file.</param>
     public static async Task<Report> Run(int kills, ulong seed, PrivatePostgres? postgres)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         Enrich(folder, postgres, out var devices);
-        using var host = new Host(folder, postgres?.Address, hurry: true);
-        using var http = new HttpCaller(host.Address);
+        var hosts = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new Host(folder, postgres?.Address, hurry: true)).ToArray();
+        var ways = Array.ConvertAll(hosts, host => new HttpCaller(host.Address));
         var (over, faults, deeds) = (false, new List<string>(), 0);
         var content = new CareerContent();
-        var players = devices.Select(device => new Caller(http, device)).ToList();
+        var players = devices.Select(device => new Caller(device, ways)).ToList();
         var work = players.Select((player, i) => Task.Run(async () =>
         {
             await player.LogIn();
@@ -50,13 +50,15 @@ public static class Kills
             }
             else
             {
+                var host = luck.Pick(hosts);
                 host.Kill();
                 host.Restart();
             }
         }
         Volatile.Write(ref over, true);
         await Task.WhenAll(work);
-        host.Dispose();
+        foreach (var way in ways) way.Dispose();
+        foreach (var host in hosts) host.Dispose();
         Directory.Delete(folder, recursive: true);
         return new(deeds, players.Sum(player => player.Repeats), faults);
     }

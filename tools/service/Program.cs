@@ -6,8 +6,8 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 
 switch (args)
 {
-    case ["host", var folder, var database, var hurry, var port]:
-        return Host.Run(folder, database, hurry == "hurry", int.Parse(port));
+    case ["host", var folder, var database, var began, var port]:
+        return Host.Run(folder, database, began == "" ? null : new DateTime(long.Parse(began), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var rest]:
         await Bench.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
         return Matches(["1000", "100", "--hurry"]);
@@ -36,7 +36,7 @@ switch (args)
     default:
         Console.WriteLine("""
             servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
-            servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
+            servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled; three of them share a database
             servicetool days DAYS PLAYERS [postgres] everybody races each day, through kills and a database that is away or damaged, and nothing may be lost
             servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
                                                      as many players on a match server, nine in ten of them within one second, and what they take of the machine

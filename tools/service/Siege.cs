@@ -44,7 +44,7 @@ public sealed class Siege : IDisposable
         _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
         (_http, _enemies) = (new(_service.Address, isPatient: true), new(_service.Address));
-        _honest = [.. Enumerable.Range(0, HonestPlayers).Select(number => new Caller(_http, $"an-honest-player-{number}"))];
+        _honest = [.. Enumerable.Range(0, HonestPlayers).Select(number => new Caller($"an-honest-player-{number}", _http))];
     }
 
     /// <param name="pause">Of each attacker after each attack, and of a player after a race; the longer, the more is left of the machine.</param>
@@ -119,7 +119,7 @@ public sealed class Siege : IDisposable
 
     private async Task Flood(Dice luck)
     {
-        var enemy = new Caller(_enemies, "the-flood-" + luck.Next(5));
+        var enemy = new Caller("the-flood-" + luck.Next(5), _enemies);
         await enemy.LogIn();
         var ticket = (await _enemies.Ask(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
         await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _enemies.Ask(new GetInventoryRequest(), ticket)));
