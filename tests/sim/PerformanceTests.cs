@@ -92,12 +92,14 @@ public class PerformanceTests
 
     /// <summary>A beginner's car among those of the highest tier.</summary>
     [Theory]
-    [InlineData(0.1f, 0)]
-    [InlineData(6, 2)]
-    public void Friends_cars_lie_no_further_apart_than_their_room_has_set(float spread, float least)
+    [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
+    [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]
+    [InlineData(Circuit.ECircuit.Tondela, 6, 2)]
+    public void Friends_cars_lie_no_further_apart_than_their_room_has_set(Circuit.ECircuit circuit, float spread, float least)
     {
-        using var race = new TestRace(edit: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, room: new() { performanceNormalized = spread / PWFLobbyOptions.performanceMaxRange });
-        var laps = Array.ConvertAll(race.Cars.ToArray(), car => SimulationLapTimeModel.EstimateLapTime(car.performance.carStats, race.Session.circuit).TotalSeconds);
+        using var race = new TestRace(new(circuit), edit: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, room: new() { performanceNormalized = spread / PWFLobbyOptions.performanceMaxRange });
+        // What tyres, fuel and drivers cost is reckoned from these.
+        var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
         Assert.InRange(laps[0] - laps[^1], least, spread);
     }
 

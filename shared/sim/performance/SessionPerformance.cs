@@ -272,7 +272,8 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worst);
-        delta.topSpeed *= 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread;
+        // Friends may lie closer together than the bonus is worth; the best car would have the lowest top speed.
+        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
         else mCarStats.Copy(best);
@@ -315,6 +316,7 @@ public class SessionPerformance
         // Corners alone cost a weak car seconds, however near to each other the room wants the field.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
             mCarStats.lowSpeedCorners = mCarStats.mediumSpeedCorners = mCarStats.highSpeedCorners = 1;
+        mEstimatedBestLapTime = EstimateLapTime(mCarStats);
     }
 
     private static void Place(CarStats inStats, float inPerformance01)
