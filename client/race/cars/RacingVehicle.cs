@@ -66,7 +66,11 @@ public sealed class RacingVehicle : Vehicle
         regularStateController.ClearAccumulatedStates();
     }
 
-    public override void Update() => timer.OnUpdate(this);
+    public override void Update()
+    {
+        timer.OnUpdate(this);
+        CountLapsBehindLeader();
+    }
 
     public override void SimulationUpdate()
     {
@@ -75,7 +79,6 @@ public sealed class RacingVehicle : Vehicle
         frequentStateController.Update(this);
         regularStateController.Update(this);
         sessionTraits?.SimulationUpdate();
-        CountLapsBehindLeader();
     }
 
     // ---- Against the leader ----
@@ -88,11 +91,11 @@ public sealed class RacingVehicle : Vehicle
     /// </summary>
     private void CountLapsBehindLeader()
     {
-        const float holds = 2;
+        const float holds = 2;    // of the clock, not of the race, which is three times as fast: laps are told once a second
         var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
         if (laps == mLapsBehindLeader) mOtherLapsFor = 0;
-        else if ((mOtherLapsFor += GameTimer.simulationDeltaTime) > holds) mLapsBehindLeader = laps;
+        else if ((mOtherLapsFor += GameTimer.deltaTime) > holds) mLapsBehindLeader = laps;
     }
 
     // ---- The team's race, should it end like this ----

@@ -34,8 +34,13 @@ public class NetworkRaceTests
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
             server.CheckSendNetworkStates();
             while (hears && heldUp.TryDequeue(out var arrive)) arrive();
-            RaceRun.Session.SimulationUpdate();
-            RaceRun.Game.vehicleManager.SimulationUpdate();
+            // As a match does it: the race passes faster than the frames.
+            for (var step = 0; step < 3; step++)
+            {
+                RaceRun.Session.SimulationUpdate();
+                RaceRun.Game.vehicleManager.SimulationUpdate();
+            }
+            RaceRun.Game.vehicleManager.Update();
         }
     }
 
@@ -82,13 +87,15 @@ public class NetworkRaceTests
     }
 
     /// <summary>The news of a lap and those of the way round it come apart.</summary>
-    [Fact]
-    public void Only_the_leader_laps_a_car_and_no_silence()
+    [Theory]
+    [InlineData(100, 200, true)]
+    [InlineData(61, 100, false)]
+    public void Only_the_leader_laps_a_car_and_no_silence(int silence, int heard, bool isHeldUp)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
         var isLapped = false;
-        Follow(frame => frame / 100 % 3 > 0, _ =>
+        Follow(frame => frame % (silence + heard) >= silence, _ =>
         {
             foreach (var car in Truth.vehicleManager.vehicles)
             {
@@ -97,7 +104,7 @@ public class NetworkRaceTests
                 isLapped |= Shown(car.id).GetLapsBehindLeader() > 0;
             }
             return Truth.sessionManager.lap < 9;
-        }, isHeldUp: true);
+        }, isHeldUp);
         Assert.True(isLapped);
     }
 
