@@ -119,7 +119,7 @@ public sealed class PathController
         {
             // From the grid to the line is no lap, and neither is the way after the flag. In the pits a race on this machine knows better.
             if (!data.hasSeenChequeredFlag && mLapOnFarSide is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.raceOrders == null))
-                data.UpdateCurrentLap(lap + 1);
+                data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }

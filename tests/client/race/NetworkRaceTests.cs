@@ -109,12 +109,14 @@ public class NetworkRaceTests
     }
 
     /// <summary>Guessed past the line in a silence and put back behind it, cars pass it twice.</summary>
-    [Fact]
-    public void Whoever_seems_to_pass_the_line_twice_has_driven_one_lap()
+    [Theory]
+    [InlineData(280)]
+    [InlineData(570)]
+    public void Whoever_seems_to_pass_the_line_twice_has_driven_one_lap(int silence)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
-        const int silence = 280, heard = 100;    // frames
+        const int heard = 100;    // frames
         var (wrong, longest) = (new int[20], 0);
         Follow(frame => frame % (silence + heard) >= silence, frame =>
         {
