@@ -48,8 +48,8 @@ public sealed partial class GameServer
             if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
-    /// <summary>On which the career was opened last.</summary>
-    private const string MachineKey = "$machine";
+    /// <summary>Of the game that opened the career last.</summary>
+    private const string RunKey = "$machine";
 
     private LoginReply Login(ISession session, LoginRequest request)
     {
@@ -80,13 +80,14 @@ public sealed partial class GameServer
         // What a newer version has noted in the career would be lost where this one writes it anew. The game says that it can't go on with it.
         if (!AccountFunctions.IsOfNewerVersion(call)) Housekeeping.OnLogin(call);
         // A game that stands open on another machine knows nothing of what will be done here. It has to log in again, also for a race.
-        if (player.Get(MachineKey, () => device) != device)
+        var run = Hash(request.Run ?? device);
+        if (player.Get(RunKey, () => run) != run)
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
             foreach (var (ticket, holder) in _holders)
                 if (holder.Player == player.Id) _holders.TryRemove(ticket, out _);
         }
-        player.Set(MachineKey, device);
+        player.Set(RunKey, run);
         var lastLogin = player.LastLogin;
         player.LoggedIn(now);
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;

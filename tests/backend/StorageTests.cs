@@ -151,13 +151,15 @@ public class StorageTests
         Assert.Contains(where, Assert.Throws<InvalidDataException>(() => new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder })).Message);
     }
 
-    [Fact]
-    public void A_game_that_stands_open_has_to_log_in_again_when_its_career_was_opened_elsewhere()
+    [Theory]
+    [InlineData("another-machine", null)]
+    [InlineData("test-device", "on a machine to which the first one's folder was copied")]
+    public void A_game_that_stands_open_has_to_log_in_again_when_its_career_was_opened_elsewhere(string device, string? run)
     {
         using var career = new TestCareer();
         career.Ask(new LinkIdentityRequest("another-machine"));
         string? elsewhere = null;
-        career.Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
+        career.Server.Handle(new LoginRequest(device, Run: run), ref elsewhere);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
         // Nor does it take back a race that goes on there.
         Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));

@@ -18,6 +18,7 @@ public sealed partial class PlayFabAccountManager
 {
     public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
 
+    private readonly string mRun = Guid.NewGuid().ToString("N");
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 
@@ -60,7 +61,7 @@ public sealed partial class PlayFabAccountManager
     private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps), reply =>
+        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
         {
             // A restart in between has begun a login of its own.
             if (handler != mLoginHandler) return;

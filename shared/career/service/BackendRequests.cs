@@ -8,7 +8,8 @@ public sealed class DoneReply;
 /// <summary>Logs a device in. The answer brings everything that the game needs to start.</summary>
 /// <param name="IsSeasoned">A new team has the first steps and the first series behind it, where the backend allows that.</param>
 /// <param name="Newcomer">A new team has the first steps before it; otherwise it is founded already.</param>
-public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false) : BackendRequest<LoginReply>;
+/// <param name="Run">Tells games apart that stand open at once: a device's key is copied with its folder.</param>
+public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false, string? Run = null) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
 {
