@@ -17,6 +17,9 @@ public class SignInService
     /// <summary>Whether a first start asks who is there.</summary>
     public virtual bool OffersChoice => IsAvailable;
 
+    /// <summary>Nothing that this machine has opens a career there.</summary>
+    public bool IsNewHere { get; set; }
+
     /// <summary>A token opens the career this once: from then on the machine itself does.</summary>
     public virtual bool OpensOnce => false;
     public virtual string Title => Texts.FriendsAccount;

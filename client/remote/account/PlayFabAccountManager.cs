@@ -55,7 +55,13 @@ public sealed partial class PlayFabAccountManager
             return;
         }
         Debug.Log("Logging in with DeviceID");
-        LoginWith(PlayFabUtils.GetUniqueDeviceID(), createAccount: true, OnLoginError);
+        var service = SignInService.Current;
+        LoginWith(PlayFabUtils.GetUniqueDeviceID(), service.IsNewHere || !service.OpensOnce, error =>
+        {
+            service.IsNewHere = error.Code == BackendErrorCode.AccountNotFound;
+            if (service.IsNewHere) ShowLoginChoice();
+            else OnLoginError(error);
+        });
     }
 
     private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
@@ -76,6 +82,7 @@ public sealed partial class PlayFabAccountManager
 
     private void CacheLoginResult(LoginReply result)
     {
+        SignInService.Current.IsNewHere = false;
         var data = MultiplayerClient.instance.data;
         data.SetPlayerName(result.Payload.Profile.DisplayName);
         data.SetPlayfabPlayerID(result.PlayerId);

@@ -12,8 +12,8 @@ public sealed class RecoveryKeySignIn : SignInService
     public override string Name => Texts.WithRecoveryKey;
     public override string Failure => Texts.RecoverNothingFound;
 
-    /// <summary>Whoever only lets the game run is not asked who he is.</summary>
-    public override bool OffersChoice => Services.Current is { HasWindow: true, IsSeasoned: false };
+    /// <summary>Whoever has a career there is not asked who he is, nor is he who only lets the game run.</summary>
+    public override bool OffersChoice => IsNewHere && Services.Current is { HasWindow: true, IsSeasoned: false };
 
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
@@ -26,7 +26,7 @@ public sealed class RecoveryKeySignIn : SignInService
     /// <summary>The career on this machine makes way only after the player has read for which one.</summary>
     private static void Check(string key, Action<string?> onDone, Action<string> onFail)
     {
-        // At the first start there is no career to lose, and nothing else that could be pressed.
+        // Whoever is asked at the start has no career to lose there, and nothing else that could be pressed.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
             onDone(RecoveryKeys.Identity(key));

@@ -55,7 +55,8 @@ public sealed class AccountTests : IDisposable
 
         Assert.Equal(alone, Alone("second"));
 
-        // At a first start somebody sits there who is asked. The same key opens a third machine.
+        // At a first start there somebody sits there who is asked, also when he has played alone. The same key opens a third machine.
+        Alone("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
         {
             Pass(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });

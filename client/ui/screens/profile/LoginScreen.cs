@@ -155,7 +155,7 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var never = !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        var never = SignInService.Current.OpensOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
         loginAccountBox.SetActive(never);
         loginTypeBox.SetActive(!never);
         backButton.Node.SetActive(never);
