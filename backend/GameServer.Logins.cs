@@ -125,8 +125,9 @@ public sealed partial class GameServer
     private static string? OwnerOf(ISession session, string hash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
-    private static DoneReply Link(PlayerRecord player, string hash)
+    private static DoneReply Link(PlayerRecord player, string hash, bool moves)
     {
+        if (moves) player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         var owner = OwnerOf(player.Session, hash);
         if (owner != null && owner != player.Id)
             throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");

@@ -224,7 +224,7 @@ public sealed partial class GameServer : IDisposable
             case UpdateDisplayNameRequest rename:
                 return new DisplayNameReply { DisplayName = Rename(player, rename.DisplayName) };
             case LinkIdentityRequest link:
-                return Link(player, IdentityHash(link.Identity));
+                return Link(player, IdentityHash(link.Identity), link.Moves);
             case UnlinkIdentityRequest unlink:
                 return Unlink(player, IdentityHash(unlink.Identity));
             case MakeRecoveryKeyRequest:

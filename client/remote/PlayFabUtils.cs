@@ -298,25 +298,18 @@ public static class PlayFabUtils
     public static string SanitizeTitleDataKey(string inKey) => $"{inKey}_{GetClientVersion()}";
     public static List<string> SanitizeTitleDataKeys(IEnumerable<string> inKeys) => [.. inKeys.Select(SanitizeTitleDataKey)];
 
-    /// <summary>Opens the account of this machine. As good as a password: it never appears in the log.</summary>
+    /// <summary>
+    /// Opens the careers of this machine, one at each place where it plays. It never changes: the place knows which one. As good as a
+    /// password: it never appears in the log.
+    /// </summary>
     public static string GetUniqueDeviceID()
     {
-        // A service on which no other career was opened knows this machine by the key of the one at home.
-        foreach (var place in (string[])[PreferenceKeys.Here(""), ""])
-            if ((Preferences.GetText(DeviceUID + place) is { Length: > 0 } kept ? kept : DeviceKey.Read(place)) is { } known) return known;
-        var id = DeviceKey.New();
-        Keep(id, "");
-        return id;
-    }
-
-    /// <summary>It opens the career here; those that this machine has elsewhere keep theirs.</summary>
-    public static void SetUniqueDeviceID(string id) => Keep(id, PreferenceKeys.Here(""));
-
-    private static void Keep(string id, string place)
-    {
-        DeviceKey.Write(id, place);
-        Preferences.SetText(DeviceUID + place, id);
+        if (Preferences.GetText(DeviceUID) is { Length: > 0 } known) return known;
+        var id = DeviceKey.Read() ?? DeviceKey.New();
+        DeviceKey.Write(id);
+        Preferences.SetText(DeviceUID, id);
         Preferences.Save();
+        return id;
     }
 
     public static string ToJSON<T>(T inObject) => Json.Write(inObject);
@@ -328,17 +321,17 @@ public static class PlayFabUtils
 /// </summary>
 internal static class DeviceKey
 {
-    private static string? FileOf(string place) => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, $"account{place.Replace(':', '-')}.key") : null;
+    private static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
 
-    public static string? Read(string place) =>
-        FileOf(place) is { } file && File.Exists(file) && File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
+    public static string? Read() =>
+        File is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
 
     public static string New() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
     /// <summary>Done before the account is made with it.</summary>
-    public static void Write(string key, string place)
+    public static void Write(string key)
     {
-        if (FileOf(place) is { } file && Read(place) != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
+        if (File is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
     }
 }
 

@@ -93,21 +93,14 @@ public sealed partial class PlayFabAccountManager
         });
     }
 
-    /// <summary>The machine gets a key of its own for the career that was opened, in place of the one it had for another.</summary>
-    private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler)
-    {
-        var key = DeviceKey.New();
-        PlayFabUtils.Ask(new LinkIdentityRequest(key), _ =>
-        {
-            PlayFabUtils.SetUniqueDeviceID(key);
-            handler(response);
-        }, error =>
+    /// <summary>From now on this machine opens the career there, in place of the one that it had.</summary>
+    private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
+        PlayFabUtils.Ask(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
             // The next start opens what this machine had.
             PlayFabUtils.LogPlayFabError(error);
             App.instance.RestartGame(false, true);
         }, waits: true);
-    }
 
     private void OnLoginCancelled() => End(ref mOnLoginCancelled);
 
@@ -188,13 +181,14 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
+        if (SignInService.Current.OpensOnce) PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), waits: true);
+        else Leave();
+    }
+
+    private void Leave()
+    {
         SignInService.Current.LogOut();
         TallyhornManager.OnPlayerLogout();
-        if (SignInService.Current.OpensOnce)
-        {
-            PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => { }, _ => { });
-            PlayFabUtils.SetUniqueDeviceID(DeviceKey.New());
-        }
         Reset();
         PlayFabUtils.Backend.ForgetSession();
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);

@@ -40,7 +40,8 @@ public sealed class LoginPayload
 }
 
 /// <summary>Lets another identity open the player's account as well. One that opens somebody else's is refused.</summary>
-public sealed record LinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
+/// <param name="Moves">It opens this account from now on, whatever it opened before.</param>
+public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<DoneReply>;
 
 /// <summary>Takes an identity away from the account; the last one stays.</summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;

@@ -73,8 +73,10 @@ public sealed class AccountTests : IDisposable
             Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
+        // Services move, and several may keep the same careers.
+        using var moved = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (Machine(machine)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+            using (Machine(machine, moved)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
 
         string Alone(string name)
         {
@@ -82,9 +84,9 @@ public sealed class AccountTests : IDisposable
             return UIGame.Current.PlayerId;
         }
 
-        StartedGame Machine(string name)
+        StartedGame Machine(string name, Backend.BackendService? at = null)
         {
-            var game = new StartedGame(Path.Combine(_folder, name), new() { Backend = service.Address });
+            var game = new StartedGame(Path.Combine(_folder, name), new() { Backend = (at ?? service).Address });
             Pass(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
