@@ -40,7 +40,8 @@ public sealed class RecoveryKeySignIn : SignInService
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-            var info = Localisation.With(Texts.ReplaceCareerInfo, Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
+            var info = Localisation.With(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
+                Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
             Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.Identity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
