@@ -21,7 +21,7 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
         Action<BackendError> onError) where TReply : class =>
         _waiting.Enqueue(() =>
         {
-            var (reply, error) = server.Handle(request, ref _ticket);
+            var (reply, error) = server.Handle(request, ref _ticket, ownsServer);
             if (error != null) onError(error);
             else onReply((TReply)reply!);
         });

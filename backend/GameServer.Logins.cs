@@ -51,10 +51,12 @@ public sealed partial class GameServer
     /// <summary>Of the game that opened the career last.</summary>
     private const string RunKey = "$machine";
 
-    private LoginReply Login(ISession session, LoginRequest request)
+    private LoginReply Login(ISession session, LoginRequest request, bool hasFolder)
     {
         var now = Clock.UtcNow;
         var device = IdentityHash(request.DeviceId);
+        if (hasFolder && request.CreateAccount && OwnerOf(session, device) == null)
+            session.Execute("INSERT INTO devices SELECT $1, id FROM players ORDER BY created LIMIT 1", device);
         var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
         if (player != null && AccountFunctions.IsGone(player, now))
         {

@@ -98,7 +98,8 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Answers a request, or says why not.</summary>
-    public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket)
+    /// <param name="hasFolder">Whoever asks has the folder with the careers, and so the first of them: no key keeps him out.</param>
+    public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, bool hasFolder = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
         try
@@ -106,7 +107,7 @@ public sealed partial class GameServer : IDisposable
             if (request is LoginRequest login)
             {
                 Sweep();
-                var reply = Storage.Transaction(session => Login(session, login));
+                var reply = Storage.Transaction(session => Login(session, login, hasFolder));
                 ticket = reply.SessionTicket;
                 return (reply, null);
             }

@@ -83,6 +83,12 @@ public sealed class BootTests : IDisposable
         File.Delete(Path.Combine(_profile, "preferences.json.old"));
         File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
         using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+
+        // Nor does it when somebody takes nothing but the career to another machine.
+        var other = Path.Combine(_profile, "other");
+        Directory.CreateDirectory(other);
+        Directory.Move(RunOptions.CareerIn(_profile), RunOptions.CareerIn(other));
+        using (new StartedGame(other).AtHome()) Assert.Equal(before, StartedGame.Belongings);
     }
 
     [Fact]
