@@ -67,7 +67,7 @@ public sealed class Options
 
     public ServeOptions Service => _service with
     {
-        Profile = Path.GetFullPath(_game.Profile ?? ServiceRun.UsualProfile),
+        Profile = _game.Profile ?? ServiceRun.UsualProfile,
         ClockAhead = _game.ClockAhead,
         Published = _game.Published,
     };
@@ -85,7 +85,7 @@ public sealed class Options
                 break;
             case "--language": _game = _game with { Language = ReadLanguage(Next()) }; break;
             case "--seed": _game = _game with { Seed = int.Parse(Next()) }; break;
-            case "--profile": _game = _game with { Profile = Next() }; break;
+            case "--profile": _game = _game with { Profile = Path.GetFullPath(Next()) }; break;
             case "--clock": _game = _game with { ClockAhead = ReadTime(Next()) }; break;
             case "--backend":
                 _game = _game with { Backend = Next() };
