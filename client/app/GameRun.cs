@@ -104,7 +104,7 @@ public sealed class GameRun : IDisposable
             }),
         };
 
-        if (_backend is HttpBackend) Services.Current.SignIn = new RecoveryKeySignIn();
+        if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
         LiveGame.Connect();
