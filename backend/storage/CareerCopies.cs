@@ -186,6 +186,13 @@ public sealed class CareerCopies : IDisposable
         }
     }
 
+    /// <summary>A game that stands open knows nothing of going back. It has to log in again.</summary>
+    public static void EndLogins(string file)
+    {
+        using var copy = Open(file);
+        Rows(copy, "DELETE FROM sessions");
+    }
+
     private static List<string> Unreadable(SqliteConnection copy, string? player = null)
     {
         var broken = new HashSet<string>();

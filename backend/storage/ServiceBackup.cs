@@ -56,6 +56,7 @@ public static class ServiceBackup
             using var door = Close(folder);
             ZipFile.ExtractToDirectory(file, unpacked);
             if (!CareerCopies.Reads(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers don't read");
+            CareerCopies.EndLogins(Path.Combine(unpacked, Careers));
             foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));

@@ -276,7 +276,11 @@ public class CareerFileTests
         Assert.Equal("secret", File.ReadAllText(key));
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
-            Assert.Equal(login.Payload.VirtualCurrency, ((InventoryReply)server.Handle(new GetInventoryRequest(), ref ticket).Reply!).VirtualCurrency);
+        {
+            // A game that is still open shows what it had.
+            Assert.Equal(BackendErrorCode.NotLoggedIn, server.Handle(new GetInventoryRequest(), ref ticket).Error?.Code);
+            Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
+        }
         Directory.Delete(profile, recursive: true);
     }
 
