@@ -7,7 +7,10 @@ namespace Backend;
 /// <summary>What players may call their teams and engines. Others read these names.</summary>
 public static class Names
 {
-    private static readonly string[] Unwelcome = ["fuck", "shit", "cunt", "nigg", "faggot", "hitler", "nazi", "whore", "rape"];
+    private static readonly string[] Unwelcome = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore"];
+
+    /// <summary>Only as words of their own: they also hide in harmless ones, or between two ("Drapeau", "Ignazio", "Super Apex").</summary>
+    private static readonly string[] UnwelcomeWords = ["shit", "nazi", "nazis", "rape"];
 
     /// <summary>Letters by their category, but nothing is seen of them.</summary>
     private const string Blanks = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
@@ -21,8 +24,10 @@ public static class Names
         name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
         if (name.Length < shortest || name.Length > longest) throw Bad($"A name has {shortest} to {longest} letters.");
         if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
-        var plain = new string([.. Key(name).Where(char.IsLetter)]);
-        if (Unwelcome.Any(plain.Contains)) throw Bad("Please choose another name.");
+        var words = new string([.. Key(name).Select(sign => char.IsLetter(sign) ? sign : ' ')]).Split(' ');
+        if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsLookAlike))) throw Bad("That name mixes two alphabets in one word.");
+        var plain = string.Concat(words);
+        if (Unwelcome.Any(plain.Contains) || UnwelcomeWords.Any(word => plain == word || words.Contains(word))) throw Bad("Please choose another name.");
         return name;
     }
 
@@ -41,6 +46,9 @@ public static class Names
         var rivals = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(Boards.EventNames).ToHashSet();
         return BoardTeams.Founded(player).OrderBy(rivals.Contains).FirstOrDefault(name => IsFree(session, name, player));
     }
+
+    /// <summary>Greek and Cyrillic letters look like others: with one of them in it a word can pass for somebody else's name.</summary>
+    private static bool IsLookAlike(char letter) => letter is >= '\u0370' and <= '\u052F';
 
     private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 

@@ -318,6 +318,7 @@ public class HonestyTests
     [InlineData("a\u0301\u0301\u0301\u0301bc")]
     [InlineData("n\u00EFght SHIFT")]    // taken: other case, accent
     [InlineData("\uFF2E\uFF49ght Shift")]    // and width
+    [InlineData("N\u0456ght Shift")]    // a Cyrillic letter
     public void Names_that_deceive_are_refused(string name)
     {
         using var career = new TestCareer();
@@ -325,7 +326,8 @@ public class HonestyTests
         TestCareer.Ask(other, new LoginRequest("other-device"));
         TestCareer.Ask(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest(name)));
-        career.Ask(new UpdateDisplayNameRequest("Équipe Ñandú"));
+        // No insult stands in these, though its letters do.
+        foreach (var fine in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.Ask(new UpdateDisplayNameRequest(fine));
     }
 
     /// <summary>What is read under another date lies aside until its own comes back, and what it paid stays paid.</summary>
