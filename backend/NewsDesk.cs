@@ -67,7 +67,7 @@ public sealed class NewsDesk
         var before = Calendar.BoardWeek(_call.Now) - 1;
         var counted = Calendar.BoardCounted(before);
         var winner = _call.Server.Boards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: before, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner != null) Tell(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
+        if (winner is { SanitiseName: false }) Tell(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void TellOfTournament()

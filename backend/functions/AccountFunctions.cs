@@ -123,6 +123,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         var paid = call.Player.Get<PaidName>("$paidName");
         if (paid.Name != "" && !BoardTeams.IsFounded(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        if (paid.Name != call.Player.Name)
+        {
+            // What others have said was about the old one.
+            call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
+            call.Player.Tag("SANITISE_NAME", false);
+        }
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
     }
@@ -144,12 +150,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Player_ReportName(RequestReportPlayerName request)
     {
         // Accounts cost nothing: who wants a say has to have raced for a while.
-        if (call.Place.Series == 0) return;
-        var reported = call.Player.Get<List<string>>(ReportedKey);
-        if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
+        if (call.Place.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
-        reported.Add(other.Id);
+        var (reported, name) = (call.Player.Get<List<string>>(ReportedKey), $"{other.Id} {other.Name}");
+        if (reported.Contains(name)) return;
+        reported.Add(name);
         other.Statistics.Add(PlayerStatistics.NameReports, 1);
         other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.NameReports] >= ReportsUntilHidden);
         other.Save();

@@ -119,6 +119,32 @@ public class AccountTests
     }
 
     [Fact]
+    public void Complaints_hide_a_name_until_there_is_another_one()
+    {
+        using var career = new TestCareer();
+        foreach (var name in new[] { "Day Shift", "Late Shift" })
+        {
+            career.Ask(new UpdateDisplayNameRequest(name));
+            career.Call(server => server.Player_CompleteNameChangePurchase());
+            Assert.False(IsHidden());
+            for (var i = 0; i < 3; i++)
+            {
+                string? ticket = null;
+                var other = ((LoginReply)career.Server.Handle(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
+                career.Server.Change(other, call =>
+                {
+                    NewAccount.Season(call, 1);
+                    new AccountFunctions(call).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
+                    return true;
+                });
+            }
+            Assert.True(IsHidden());
+        }
+
+        bool IsHidden() => career.Ask(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
+    }
+
+    [Fact]
     public void A_new_beginning_gives_no_second_vote_and_no_second_complaint_and_ends_nobodys_group()
     {
         using var career = new TestCareer();
