@@ -131,7 +131,13 @@ public sealed class ContentAddressReply { public string Url = ""; }
 
 public sealed record GetTitleNewsRequest(int Count = 10) : BackendRequest<TitleNewsReply>;
 public sealed class TitleNewsReply { public List<TitleNewsItem> News = []; }
-public sealed class TitleNewsItem { public string NewsId = "", Title = "", Body = ""; public DateTime Timestamp; }
+public sealed class TitleNewsItem
+{
+    public string NewsId = "", Title = "", Body = "";
+
+    /// <summary>Whoever writes news may do so in his own time zone.</summary>
+    public DateTime Timestamp { get; set => field = value.Kind == DateTimeKind.Local ? value.ToUniversalTime() : value; }
+}
 
 // ---- boards ----
 
