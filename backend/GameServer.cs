@@ -66,9 +66,9 @@ public sealed partial class GameServer : IDisposable
     public GameServer(BackendOptions options)
     {
         _options = options;
-        Content = new(options.ContentFolder);
         _luck = new(options.Seed ?? (ulong)options.Clock.UtcNow.Ticks);
         TitleData = new(this, options);
+        Content = new(TitleData);
         Shop = new(options.ContentFolder);
         Boards = new(this);
         Matches = new(this, options.ContentFolder);

@@ -9,7 +9,7 @@ namespace Backend;
 /// Remote configuration. Most of it is authored and stands in files; what follows the calendar or the running version is
 /// made here, once a day, so that it never runs out.
 /// </summary>
-public sealed class TitleData
+public sealed class TitleData : ICareerTables
 {
     /// <summary>Keys that are the same for every version of the game; all others carry its short form.</summary>
     private static readonly HashSet<string> Unversioned =
@@ -29,7 +29,7 @@ public sealed class TitleData
     private readonly GameServer _server;
     private const string BundlesKey = "AssetBundleVersions";
 
-    private readonly string _clientVersion, _shortVersion, _bundlesFolder;
+    private readonly string _clientVersion, _shortVersion, _content, _bundlesFolder;
     private readonly Dictionary<string, int> _bundles = [];
 
     /// <summary>Keys that were published after the game: they win over what it computes itself.</summary>
@@ -43,9 +43,9 @@ public sealed class TitleData
         _server = server;
         _clientVersion = options.ClientVersion;
         _shortVersion = ShortVersion(options.ClientVersion);
-        var content = options.ContentFolder ?? ContentFolder.Root;
-        foreach (var file in Files(content)) _authored[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in Files(options.PublishedFolder ?? Path.Combine(content, "published")))
+        _content = options.ContentFolder ?? ContentFolder.Root;
+        foreach (var file in Files(_content)) _authored[Path.GetFileNameWithoutExtension(file)] = Read(file);
+        foreach (var file in Files(options.PublishedFolder ?? Path.Combine(_content, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
@@ -136,6 +136,9 @@ public sealed class TitleData
         var all = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now) : Today(now);
         return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
     }
+
+    /// <summary>Rules count with the published numbers, as the games do.</summary>
+    public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? Authored<T>(key) : Json.ReadFile<T>(Path.Combine(_content, $"{name}.json"));
 
     /// <summary>Authored text of a key, by its plain name.</summary>
     public T Authored<T>(string key) => Json.Read<T>(_authored[key]);

@@ -127,7 +127,7 @@ public class StorageTests
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
-        foreach (var (name, text) in new[] { ("UpsalePriority_2024.1.0", "[1]"), ("UpsalePriority_2023.1.0", "[2]"), ("UpsalePriority", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"levels\": 77 }]") })
+        foreach (var (name, text) in new[] { ("UpsalePriority_2024.1.0", "[1]"), ("UpsalePriority_2023.1.0", "[2]"), ("UpsalePriority", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"levels\": 77 }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
         var left = new List<string>();
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
@@ -136,6 +136,8 @@ public class StorageTests
             var data = TestCareer.Ask(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal(77, VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.levels);
             Assert.Equal("[1]", data["UpsalePriority_2024.1.0"]);
+            // Games show by them what the service takes.
+            Assert.Equal([0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);
     }
