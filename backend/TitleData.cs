@@ -1,5 +1,7 @@
+using System.Collections;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using System.Text.Json.Serialization;
 using Career;
 using VLTShared;
 
@@ -24,7 +26,22 @@ public sealed class TitleData : ICareerTables
     {
         ["DownloadPage"] = typeof(string), ["EventData"] = typeof(EventData), ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
         ["TitleNews"] = typeof(List<TitleNewsItem>), ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
+        ["BalanceData"] = typeof(Dictionary<string, int>), ["BalanceDataArray"] = typeof(Dictionary<string, int[]>),
+        ["BalanceDataFloatArray"] = typeof(Dictionary<string, float[]>), ["StatsTraits"] = typeof(List<StatsTraitBalanceData>),
+        ["PerformanceBalanceData"] = typeof(PerformanceBalanceData[]), ["HeadquartersBalanceData"] = typeof(HeadquartersBalanceData),
+        ["LeaderboardRewards"] = typeof(Dictionary<string, List<LeaderboardRewardEntry>>), ["DailyLoginRewards"] = typeof(DailyLoginRewardsData),
+        ["RetentionRewards"] = typeof(RetentionRewardData), ["VIP"] = typeof(Dictionary<string, VIPData>), ["FeatureToggle"] = typeof(Dictionary<string, bool>),
+        ["UpsalePriority"] = typeof(Dictionary<string, List<List<int>>>), ["RemovedDrivers"] = typeof(DriverRemovalGroup[]),
+        ["LiveryStore"] = typeof(LiveryStoreEntry[]), ["LiveryStoreSettings"] = typeof(LiveryStoreSettings),
+        ["TutorialData"] = typeof(VersionedTutorialData), ["TutorialSimTeams"] = typeof(TutorialSimTeamData[]),
+        ["CustomEngineBonuses"] = typeof(CustomEngineBonus[]), ["CustomEngineTechTree"] = typeof(CustomEngineTechTree[]),
+        ["TournamentRoster"] = typeof(TournamentRosterData[]), ["TournamentLongStore"] = typeof(TournamentStoreEntry[]),
+        ["TournamentShortStore"] = typeof(TournamentStoreEntry[]), ["CosmeticCosts"] = typeof(TournamentStoreEntryCosts[]),
+        ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
     };
+
+    /// <summary>A misspelt member would count for nothing, and one without a value stop every game.</summary>
+    private static readonly JsonSerializerOptions Strict = new(Json.Options) { UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, RespectNullableAnnotations = true };
 
     private readonly GameServer _server;
     private const string BundlesKey = "AssetBundleVersions";
@@ -61,7 +78,7 @@ public sealed class TitleData : ICareerTables
                     + $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it.");
                 continue;
             }
-            _authored[key] = Read(file, Written.GetValueOrDefault(key));
+            _authored[key] = Read(file, key);
             _later.Add(key);
         }
 
@@ -74,13 +91,14 @@ public sealed class TitleData : ICareerTables
             ? Directory.EnumerateFiles(data, "*.json") : [];
     }
 
+    /// <param name="published">The key whose place the file takes.</param>
     /// <exception cref="InvalidDataException">It says where the file is wrong.</exception>
-    private static string Read(string file, Type? type = null)
+    private string Read(string file, string published = "")
     {
         var text = File.ReadAllText(file);
         try
         {
-            if (type != null && Json.Read(text, type) is List<TitleNewsItem> news) news.ForEach(CheckBody);
+            if (Written.TryGetValue(published, out var type)) Check(published, ReadStrictly(text, type));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -89,12 +107,36 @@ public sealed class TitleData : ICareerTables
         }
     }
 
+    private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It holds nothing.");
+
+    /// <summary>What reads well, and would still stop every game or be held for nobody.</summary>
+    private void Check(string key, object value)
+    {
+        var own = _authored.TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
+        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
+        // Switches that are left out are off.
+        if (value is IDictionary named and not Dictionary<string, bool> && own is JsonObject all && all.Select(entry => entry.Key).Where(name => !named.Contains(name)).ToArray() is { Length: > 0 } missing)
+            throw new JsonException($"It lacks {string.Join(", ", missing)}.");
+        if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
+        if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
+            throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
+        if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
+    }
+
+    private void CheckEvent(EventDataEntry held)
+    {
+        if (!Array.Exists(Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == held.id)) throw new JsonException($"There is no event {held.id}.");
+        if (held.startDateUTCMS < 0) return;
+        if (held.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS counts milliseconds since 1970.");
+        if (held.durationDays < 1) throw new JsonException("It has no durationDays.");
+    }
+
     /// <summary>The body is a record of its own within the text. Games would leave the news out without a word.</summary>
     private static void CheckBody(TitleNewsItem news)
     {
         try
         {
-            Json.Read<TitleNewsBody>(news.Body);
+            ReadStrictly(news.Body, typeof(TitleNewsBody));
         }
         catch (JsonException error)
         {

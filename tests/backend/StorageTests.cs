@@ -127,15 +127,15 @@ public class StorageTests
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
-        foreach (var (name, text) in new[] { ("UpsalePriority_2024.1.0", "[1]"), ("UpsalePriority_2023.1.0", "[2]"), ("UpsalePriority", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"levels\": 77 }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5] }") })
+        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
         var left = new List<string>();
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.Ask(backend, new LoginRequest("test-device")).Payload.TitleData;
-            Assert.Equal(77, VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.levels);
-            Assert.Equal("[1]", data["UpsalePriority_2024.1.0"]);
+            Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
+            Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games show by them what the service takes.
             Assert.Equal([0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
         }
@@ -143,13 +143,20 @@ public class StorageTests
     }
 
     [Theory]
-    [InlineData("[\n  { \"NewsId\": \"pause\" \"Title\": \"\" }\n]", "TitleNews.json, line 2: ")]
-    [InlineData("[{ \"NewsId\": \"pause\", \"Body\": \"{ Noon }\" }]", "TitleNews.json: in the body of \"pause\": ")]
-    public void A_slip_in_published_configuration_is_told_at_the_start(string text, string where)
+    [InlineData("TitleNews", "[\n  { \"NewsId\": \"pause\" \"Title\": \"\" }\n]", "TitleNews.json, line 2: ")]
+    [InlineData("TitleNews", "[{ \"NewsId\": \"pause\", \"Body\": \"{ Noon }\" }]", "TitleNews.json: in the body of \"pause\": ")]
+    [InlineData("TitleNews", "[{ \"NewsId\": \"pause\", \"Body\": \"{ \\\"Image\\\": null }\" }]", "'Image'")]
+    [InlineData("EventData", "{\n \"id\": 1, \"durationDays\": 3 }", "EventData.json, line 2: The JSON property 'id'")]
+    [InlineData("EventData", "{ \"data\": { \"id\": 99 } }", "There is no event 99.")]
+    [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }", "milliseconds")]
+    [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
+    [InlineData("GMAVotesList", "[]", "It holds nothing.")]
+    [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "It lacks ")]
+    public void A_slip_in_published_configuration_is_told_at_the_start(string key, string text, string where)
     {
         using var career = new TestCareer();
         var folder = Path.Combine(career.Folder, "published");
-        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, "TitleNews.json"), text);
+        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json"), text);
         Assert.Contains(where, Assert.Throws<InvalidDataException>(() => new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder })).Message);
     }
 
