@@ -25,8 +25,8 @@ public class NewsDialogBox : UIDialogBox
                 pages.Text(out numberOfNewsItems, "", Cut.NameM, Ink.Soft, Align.Centre).Wide(44);
                 pages.IconButton(out nextBtn, "forward");
             }, 4).Wide(148).Tall(48).As(out buttonContainer);
-            foot.Space();
-            foot.Button(out openURLButton, "", "forward").Label(out openURLButtonText).As(out openURLContainer);
+            foot.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).AtLeast(112).As(out openURLContainer))
+                .With<HorizontalGroup>(static row => row.Along = Align.End).Grow();
             foot.Button(out var close, Texts.Close).AtLeast(120);
             backButtons = [close];
         }, 8).AlongFoot(48, 24, 24, 24).Loose();
@@ -90,12 +90,13 @@ public class NewsDialogBox : UIDialogBox
 public class UINewsEntry : UIElement
 {
     public Label headerLabel, contentLabel, dateLabel;
+    private ScrollView view;
 
-    protected override void Layout(Ui ui) => ui.Column(words =>
+    protected override void Layout(Ui ui) => ui.Scroll(out view, words =>
     {
         words.Small(out dateLabel);
         words.Title(out headerLabel).Node.Rect.Fill();
-        (headerLabel.Wrap, headerLabel.MaxLines) = (true, 2);
+        headerLabel.Wrap = true;
         words.Space(4);
         words.Body(out contentLabel);
         // Teams are named in them as they call themselves.
@@ -106,5 +107,6 @@ public class UINewsEntry : UIElement
     {
         GameUtility.SetOptionalLocalisedLongDateText(item.Item.Timestamp, dateLabel);
         (headerLabel.Text, contentLabel.Text) = (item.Title, item.Text);
+        view.Offset = default;
     }
 }
