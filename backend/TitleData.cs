@@ -117,10 +117,16 @@ public sealed class TitleData : ICareerTables
         // Switches that are left out are off.
         if (value is IDictionary named and not Dictionary<string, bool> && own is JsonObject all && all.Select(entry => entry.Key).Where(name => !named.Contains(name)).ToArray() is { Length: > 0 } missing)
             throw new JsonException($"It lacks {string.Join(", ", missing)}.");
+        if (value is string page) CheckAddress(page);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
             throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
         if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
+    }
+
+    private static void CheckAddress(string? address)
+    {
+        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" is no address: those begin with https://.");
     }
 
     private void CheckEvent(EventDataEntry held)
@@ -136,7 +142,9 @@ public sealed class TitleData : ICareerTables
     {
         try
         {
-            ReadStrictly(news.Body, typeof(TitleNewsBody));
+            var body = (TitleNewsBody)ReadStrictly(news.Body, typeof(TitleNewsBody));
+            CheckAddress(body.Image);
+            CheckAddress(body.OpenUrl?.URL);
         }
         catch (JsonException error)
         {
