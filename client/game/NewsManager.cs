@@ -44,7 +44,6 @@ public sealed class NewsManager
     public NewsItem? Headline { get; private set; }
     public event Action? HeadlineChanged;
 
-    private static Game Run => Game.instance;
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
     /// <param name="homeScreen">The player has asked for it.</param>
@@ -53,7 +52,7 @@ public sealed class NewsManager
     {
         if (!homeScreen)
         {
-            var answered = Run.popupNotificationQueue.Expect();
+            var answered = Live.popupNotificationQueue.Expect();
             PlayFabUtils.Ask(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
@@ -82,10 +81,10 @@ public sealed class NewsManager
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
-        if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News);
+        if (!Live.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Live.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Whoever has something to read is not sold anything on top.
-        Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
-        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Run.Await(DownloadImages(false));
+        Live.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Live.Await(DownloadImages(false));
     }
 
     public void SetRead(DateTime upTo)
@@ -100,7 +99,7 @@ public sealed class NewsManager
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
         if (allNewsItems.Count == 0) NoNewsToShow();
-        else Run.Await(DownloadImages(true));
+        else Live.Await(DownloadImages(true));
         TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
@@ -119,7 +118,7 @@ public sealed class NewsManager
         valid = null;
         if (item.Timestamp > Now || !homeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
         if (ReadBody(item) is not { } body) return false;
-        var series = Run.player.playerChampionshipData.currentSeriesID;
+        var series = Live.player.playerChampionshipData.currentSeriesID;
         if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
             || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
             || body.Tier != ALL_TIERS && body.Tier != series || TimeOf(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;

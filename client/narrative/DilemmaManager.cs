@@ -15,13 +15,11 @@ public sealed class DilemmaManager
 
     private HasDilemmaData mData = new() { Races = 1 };
 
-    private static Game Run => Game.instance;
-
     public void OnTitleDataLoaded()
     {
-        if (Run.player.loginData.data is not { } login) return;
+        if (Live.player.loginData.data is not { } login) return;
         mData = new() { Races = login.Races, HasDilemma = login.HasDilemma };
-        if (mData.HasDilemma) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
+        if (mData.HasDilemma) Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
     }
 
     public bool ShouldShowDilemma() => mData.Races < 1;
@@ -71,15 +69,15 @@ public sealed class DilemmaManager
     {
         mData.Races = result.Races ?? mData.Races;
         mData.HasDilemma = result.HasDilemma ?? mData.HasDilemma;
-        if (result.HQ != null) Run.headquarters.Setup(result.HQ);
-        if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
+        if (result.HQ != null) Live.headquarters.Setup(result.HQ);
+        if (result.DC != null) Live.userDataManager.SetDevCurrency(result.DC);
         if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result is { Traits: null, DriverXP: null }) return;
 
-        DriverInventoryItem?[] drivers = [Run.player.team.driver1, Run.player.team.driver2];
+        DriverInventoryItem?[] drivers = [Live.player.team.driver1, Live.player.team.driver2];
         foreach (var (id, traits) in result.Traits ?? []) Array.Find(drivers, driver => driver?.itemInstanceId == id)?.UpdateTemporaryTraits(traits);
-        if (result.Traits != null) Run.player.team.RefreshTraits();
+        if (result.Traits != null) Live.player.team.RefreshTraits();
         foreach (var (id, xp) in result.DriverXP ?? []) Array.Find(drivers, driver => driver?.itemId == id)?.SetXP(xp);
     }
 }

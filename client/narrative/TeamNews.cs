@@ -4,8 +4,6 @@ using Source = Career.SourceEnum.Source;
 /// <summary>What happened to the team, for those who write about it. Whoever tells it goes on when the player has read.</summary>
 public static class TeamNews
 {
-    private static Game Live => Game.instance;
-
     public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
         Live.tweetManager.SendTweet(source, driver, then, false, extra);
 

@@ -38,7 +38,6 @@ public class TutorialStep : Tutorial
     /// <summary>Waits until a question has been answered.</summary>
     public bool isPaused { get; private set; }
 
-    protected static Game Live => Game.instance;
     protected static TutorialManager Manager => Game.instance.tutorialManager;
 
     // ---- Coming up ----

@@ -46,7 +46,6 @@ public sealed class AppNotifications
         mAnswers = bus == null ? Task.FromResult(false) : Task.Run(mDesktop.Answers);
     }
 
-    private static Game Run => Game.instance;
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
@@ -98,7 +97,7 @@ public sealed class AppNotifications
     /// <param name="again">Also within a week after "Not now".</param>
     public void AskForPermission(bool again = false)
     {
-        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
+        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Live.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
         if (again || Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
@@ -125,7 +124,7 @@ public sealed class AppNotifications
     {
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
         if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } stored && stored.NotifyTime < DateTime.MaxValue.Ticks)
-            Run.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
+            Live.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
         else StoreTournamentNotificationTime(null);
     }
 
@@ -210,7 +209,7 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    private static TimeSpan? SponsorLeft() => Run.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
+    private static TimeSpan? SponsorLeft() => Live.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
         ? Ahead(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
 
     private static TimeSpan? Ahead(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
@@ -224,7 +223,7 @@ public sealed class AppNotifications
 
     private bool ScheduleVIP()
     {
-        if (Run.vipManager is not { } vip || !vip.HasVIPToken()) return false;
+        if (Live.vipManager is not { } vip || !vip.HasVIPToken()) return false;
         var expires = vip.GetVIPExpirationTime();
         var left = expires - Now;
         var next = Now + left - TimeSpan.FromDays(left.Days);
@@ -236,7 +235,7 @@ public sealed class AppNotifications
 
     private static (TimeSpan Left, Project? Project)? HeadquartersLeft()
     {
-        if (Run.headquarters is not { data: not null } factory) return null;
+        if (Live.headquarters is not { data: not null } factory) return null;
         var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
         var project = factory.projects.IsBuilding() ? Ahead(factory.GetProjectTimeLeft()) : null;
         if (project is { } research && !(upgrade <= research))
@@ -259,7 +258,7 @@ public sealed class AppNotifications
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Run.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
+            if (Live.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -281,27 +280,27 @@ public sealed class AppNotifications
     private void ScheduleFreeReward()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
-        var (left, local) = (Run.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        var (left, local) = (Live.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
         if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(local.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? EngineLeft() => Run.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+    private static TimeSpan? EngineLeft() => Live.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
 
     private void ScheduleTournamentNotifications()
     {
-        if (!mTournamentNotificationsEnabled || Run.player.playerChampionshipData.currentSeriesID < Run.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
+        if (!mTournamentNotificationsEnabled || Live.player.playerChampionshipData.currentSeriesID < Live.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
         var today = TournamentClock.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
         ScheduleNotification(tick.AddDays(days).AddHours(8), OneOf(TournamentRaceStartingText), TOURNAMENT_STARTED);
-        var queue = Run.raceQueueManager;
+        var queue = Live.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
             if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }
-        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Run.tournamentManager is { TournamentActive: true, RaceAvailable: true });
+        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Live.tournamentManager is { TournamentActive: true, RaceAvailable: true });
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
@@ -329,9 +328,9 @@ public sealed class AppNotifications
     /// <summary>One good race could bring the player up.</summary>
     private bool CanScheduleSpecial24HourNotification()
     {
-        var place = Run.player.playerChampionshipData;
+        var place = Live.player.playerChampionshipData;
         if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5 || place.shouldShowSeriesSelect) return false;
-        if (Run.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
+        if (Live.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
         ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }

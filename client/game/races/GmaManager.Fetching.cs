@@ -20,7 +20,7 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // A new ban is told before the day's present.
-        if (type != FetchType.VoteCounts) mAnswered ??= Run.popupNotificationQueue?.Expect();
+        if (type != FetchType.VoteCounts) mAnswered ??= Live.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -116,7 +116,7 @@ public sealed partial class GmaManager
             giveUp();
             return;
         }
-        Run.Await(Later());
+        Live.Await(Later());
 
         IEnumerator<Wait> Later()
         {

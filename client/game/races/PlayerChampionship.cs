@@ -14,17 +14,15 @@ public sealed class PlayerChampionship
     private List<int>? mCurrentPerRacePayment, mCurrentExhibitionRacePayment;
     private DilemmaToRun? mJoinChampionshipInterview;
 
-    private static Game Run => Game.instance;
-
     public bool isReady { get; private set; }
     public PlayerChampionshipData? data => mChampionshipData;
     public ChampionshipData? currentChampionship => mCurrentChampionship;
     /// <summary>What the next race of the championship costs this team.</summary>
     public int entryFee => currentChampionship is { } championship
-        ? EntryFees.Money(championship, Run.financeManager.money, Run.financeManager.tokens) : 0;
+        ? EntryFees.Money(championship, Live.financeManager.money, Live.financeManager.tokens) : 0;
     public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
     public int currentSeriesID => mChampionshipData?.Series ?? -1;
-    public SeriesData? currentSeries => mChampionshipData == null ? null : Run.seriesManager?.GetSeriesData(mChampionshipData.Series);
+    public SeriesData? currentSeries => mChampionshipData == null ? null : Live.seriesManager?.GetSeriesData(mChampionshipData.Series);
     public bool currentSeriesOnlineEnabled => currentSeries?.OnlineEnabled ?? false;
     public PointsDistribution? currentPointsDistribution => mCurrentPointsDistribution;
     public List<int>? perRacePayment => mCurrentPerRacePayment;
@@ -50,7 +48,7 @@ public sealed class PlayerChampionship
 
     public void ProcessPlayerTitleData()
     {
-        mChampionshipData = Run.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
+        mChampionshipData = Live.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
         if (mChampionshipData == null)
         {
             JoinInitialSeries();
@@ -78,7 +76,7 @@ public sealed class PlayerChampionship
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
     {
         mPlayfabResult = result;
-        if (result.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
+        if (result.RankPoints is { } points) Live.playerRank.SetEndGameRankPoints(points);
         ProcessPlayfabResult();
         callback?.Invoke();
     }
@@ -90,40 +88,40 @@ public sealed class PlayerChampionship
             RefreshCachedChampionshipData();
             return;
         }
-        Run.inventoryManager.AddInventoryItems(result.Items);
+        Live.inventoryManager.AddInventoryItems(result.Items);
         // Every answer brings the parts; if one did not, the player would stand there without any.
-        if (result.CarParts != null) Run.partsManager.SetPartsData(result.CarParts);
+        if (result.CarParts != null) Live.partsManager.SetPartsData(result.CarParts);
 
         var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;
         if (result.Data != null) mChampionshipData = result.Data;
         mJoinChampionshipInterview = result.Interview;
         RefreshCachedChampionshipData();
-        if (result.CustomEngine != null) Run.customEngineManager.SetCustomEngine(result.CustomEngine);
-        if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research, false);
+        if (result.CustomEngine != null) Live.customEngineManager.SetCustomEngine(result.CustomEngine);
+        if (result.IR is { } research) Live.financeManager.SetInstantResearchTokens(research, false);
         mPlayfabResult = null;
 
         if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined)
         {
             AnnounceUnlocks(place.Series);
-            Run.gmaManager.CalculateCombinedBannedStrats();
+            Live.gmaManager.CalculateCombinedBannedStrats();
             if (currentSeries is { EndGame: true })
             {
                 EndGameDialogBox.Announce();
-                Run.gmaManager.FetchData(GmaManager.FetchType.TitleData);
+                Live.gmaManager.FetchData(GmaManager.FetchType.TitleData);
                 // Its circuits may have changed since the start.
-                Run.titleDataManager.TryUpdateT7Data(true);
+                Live.titleDataManager.TryUpdateT7Data(true);
             }
         }
         if (mJoinChampionshipInterview != null) Queue(NotificationType.JoinChampionshipInterview);
-        Run.titleDataManager.CalculateT7NextRefreshTime();
+        Live.titleDataManager.CalculateT7NextRefreshTime();
     }
 
-    private static void Queue(NotificationType type) => Run.popupNotificationQueue.AddNotificationToQueue(type);
+    private static void Queue(NotificationType type) => Live.popupNotificationQueue.AddNotificationToQueue(type);
 
     private static void AnnounceUnlocks(int series)
     {
-        var balance = Run.titleDataManager.balanceDataTable;
-        if (series >= balance.engineDevUnlockRank && Run.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
+        var balance = Live.titleDataManager.balanceDataTable;
+        if (series >= balance.engineDevUnlockRank && Live.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
         if (series == HomeEntries.FriendsTier) Queue(NotificationType.RWFAvailable);
@@ -142,8 +140,8 @@ public sealed class PlayerChampionship
     {
         if (result.MN is { } money)
         {
-            var fee = Run.financeManager.money - money;
-            Run.financeManager.SetMoney(money);
+            var fee = Live.financeManager.money - money;
+            Live.financeManager.SetMoney(money);
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, fee);
         }
         OnPlayerChampionshipCallback(result, callback);
@@ -151,7 +149,7 @@ public sealed class PlayerChampionship
 
     public void ShowJoinChampionshipInterview()
     {
-        if (mJoinChampionshipInterview is { } interview) Run.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
+        if (mJoinChampionshipInterview is { } interview) Live.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
     }
 
     private void OnInterviewDone()
@@ -161,7 +159,7 @@ public sealed class PlayerChampionship
 
     private void RefreshCachedChampionshipData()
     {
-        if (mChampionshipData == null || !Game.IsActive() || Run.seriesManager is not { } ladder) return;
+        if (mChampionshipData == null || !Game.IsActive() || Live.seriesManager is not { } ladder) return;
         mCurrentChampionship = ladder.GetChampionship(mChampionshipData.Championship);
         if (mCurrentChampionship != null)
         {
@@ -236,7 +234,7 @@ public sealed class PlayerChampionship
     public int GetLowestPointsPosition() => mCurrentPointsDistribution?.Points.Count ?? 20;
 
     public Circuit? GetCurrentRace() => mCurrentChampionship?.Races.ElementAtOrDefault(raceIndex) is { } race
-        ? Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+        ? Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
 
     public bool IsCurrentChampionship(int id) => currentChampionshipID == id;
     public bool IsCurrentSeries(int id) => currentSeriesID == id;

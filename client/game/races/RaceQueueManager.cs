@@ -18,7 +18,6 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime, mLastUpdate;
     private Action? mOnRaceFeePaidAction, mOnRoomLeft;
 
-    private static Game Run => Game.instance;
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
@@ -34,9 +33,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Where such a race is held now. An exhibition's place is drawn when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
-        GameModes.Championship => Run.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
-        GameModes.Event => Run.eventManager.GetCircuit(),
-        GameModes.Tournament => Run.tournamentManager.GetCircuit(Run.tournamentManager.DayIndex),
+        GameModes.Championship => Live.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
+        GameModes.Event => Live.eventManager.GetCircuit(),
+        GameModes.Tournament => Live.tournamentManager.GetCircuit(Live.tournamentManager.DayIndex),
         _ => null,
     };
 
@@ -46,9 +45,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// The clock goes through all races of a championship. But on his own machine a player drives them one after the other: the clock would
     /// have him wait for the new one, bring him to the same place again and again, and to another one than he has prepared for.
     /// </summary>
-    public int nextRaceIndex => hasOwnOrder && Run.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
+    public int nextRaceIndex => hasOwnOrder && Live.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
         ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count : mRaceOfClock;
-    public bool hasOwnOrder => Run.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
+    public bool hasOwnOrder => Live.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
@@ -59,7 +58,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEnds;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Run.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Live.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -96,7 +95,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         get
         {
-            if (Run.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
+            if (Live.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
             return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
         }
     }
@@ -104,15 +103,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Where the next race of the championship is held that the player may enter.</summary>
     public Circuit? GetNextCircuit()
     {
-        if (Run.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        var next = championship.IsTutorialChampionship() ? Run.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
+        if (Live.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
+        var next = championship.IsTutorialChampionship() ? Live.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
         var race = championship.Races[next % championship.Races.Count];
-        return Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+        return Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
     /// <summary>Until the start of the next race of the championship that the player may enter.</summary>
     public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
-        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Run.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
+        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Live.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
     /// In how many seconds a race of that kind can be entered: 0 when one can be now, none when no more is held today. Nobody gets into a
@@ -120,16 +119,16 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public int? GetTimeToEntry(GameModes mode)
     {
-        var (left, day) = (GetTimeTo(mode), Run.tournamentManager.TimeTillNextTick);
+        var (left, day) = (GetTimeTo(mode), Live.tournamentManager.TimeTillNextTick);
         switch (mode)
         {
-            case GameModes.Championship when startsUntilOpenRace > 0 || Run.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            case GameModes.Championship when startsUntilOpenRace > 0 || Live.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             // In the top tier the day's turn changes the circuits: another race would be held than he has seen.
-            case GameModes.Championship when Run.playerRank.IsInEndGame() && Run.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
-            case GameModes.Event when !Run.eventManager.HasRaceLeft(): return Run.eventManager.GoesOnTomorrow ? Whole(day) : null;
-            case GameModes.Tournament when !Run.tournamentManager.HasStartLeft: return null;
+            case GameModes.Championship when Live.playerRank.IsInEndGame() && Live.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
+            case GameModes.Event when !Live.eventManager.HasRaceLeft(): return Live.eventManager.GoesOnTomorrow ? Whole(day) : null;
+            case GameModes.Tournament when !Live.tournamentManager.HasStartLeft: return null;
         }
-        return left.TotalSeconds > Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
+        return left.TotalSeconds > Live.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
         // What is over a moment before the next start is known isn't open.
         static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
@@ -143,31 +142,31 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void UpdateChampionshipData()
     {
-        if (Run.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (Live.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
         mNextChampionshipTime = NextSlot(championship.WaitTime, out var slot);
         mRaceOfClock = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
-        if (Run.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
+        if (Live.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
     }
 
     /// <summary>Announced or over, an event has no next race.</summary>
-    private static bool HasEventRaces => Run.eventManager.IsEventRunning() && Run.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+    private static bool HasEventRaces => Live.eventManager.IsEventRunning() && Live.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
 
     private void UpdateEventData()
     {
         mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
-        var data = Run.eventManager.GetEventChampionshipData()!;
+        var data = Live.eventManager.GetEventChampionshipData()!;
         mNextEventRaceTime = NextSlot(data.waitTime, out var slot);
         nextEventRaceIndex = slot % data.raceCount;
     }
 
     private void UpdateMastersTournamentData()
     {
-        var balance = Run.titleDataManager.balanceDataTable;
+        var balance = Live.titleDataManager.balanceDataTable;
         var wait = Math.Max(1, balance.tournamentWaitTime);
         mNextMastersTournamentTime = NextSlot(wait, out _);
 
@@ -184,14 +183,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void Update()
     {
-        if (!Run.stateManager.IsInState(EGameState.Frontend)) return;
+        if (!Live.stateManager.IsInState(EGameState.Frontend)) return;
         // Else the next starts would come when the clock is again as far as it was.
         mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
         mLastUpdate = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
         {
             mIsShowingCountdownDialog = true;
-            Run.popupNotificationQueue.TakeBack();
+            Live.popupNotificationQueue.TakeBack();
             UI?.dialogBoxManager.HideAll(false);
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
@@ -228,10 +227,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Enter(GameModes gameMode)
     {
         MultiplayerClient.instance.data.SetGameMode(gameMode);
-        Run.player.playerChampionshipData.GoRacing();
-        Run.teamManager.ClearTeams();
+        Live.player.playerChampionshipData.GoRacing();
+        Live.teamManager.ClearTeams();
         // An earlier fee has come back with the payment. To be told so at home once more would take the player out of this race.
-        Run.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+        Live.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
 
@@ -280,7 +279,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void CheckIfPlayerShouldBeRemovedFromQueue()
     {
-        if (isInQueue && Now > mRaceTime && Run.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
+        if (isInQueue && Now > mRaceTime && Live.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
     }
 
     public void GoToRace()
@@ -288,15 +287,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         App.instance.carRenderManager?.CleanupTextureCache(null);
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
-        var place = Run.player.playerChampionshipData;
+        var place = Live.player.playerChampionshipData;
         if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
         {
             MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
             place.GoRacing();
-            Run.teamManager.ClearTeams();
+            Live.teamManager.ClearTeams();
             next = EGameState.LocalSimMatchmakingState;
         }
-        Run.stateManager.SetState(next);
+        Live.stateManager.SetState(next);
         Bars?.frontendTopBar.HideRaceCountdown();
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
     }
@@ -313,13 +312,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             return;
         }
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
-        var lent = gameMode == GameModes.Event && Run.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        var lent = gameMode == GameModes.Event && Live.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.HearOfLeftRace(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
-            if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
+            if (gameMode == GameModes.Exhibition) Live.userDataManager.exhibitionData.Index = Live.titleDataManager.GetDailyIndex();
         });
     }
 
@@ -334,7 +333,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (result.UsingBannedStrats)
         {
             // The ban is newer than what the game knows.
-            Run.gmaManager.FetchData(GmaManager.FetchType.TitleData);
+            Live.gmaManager.FetchData(GmaManager.FetchType.TitleData);
             GmaManager.ShowBannedStratEquippedPopup();
             return;
         }
@@ -357,9 +356,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static void Take(PayForRaceResult result)
     {
-        Run.raceQueueManager.paidFee = result.Fee;
-        Run.financeManager.ParsePlayerRewardResult(result);
-        if (result.ExhibitionIndex != null) Run.userDataManager.exhibitionData = result.ExhibitionIndex;
+        Live.raceQueueManager.paidFee = result.Fee;
+        Live.financeManager.ParsePlayerRewardResult(result);
+        if (result.ExhibitionIndex != null) Live.userDataManager.exhibitionData = result.ExhibitionIndex;
     }
 
     public void GetRaceRefund()
@@ -385,7 +384,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void TellRefund(string reason)
     {
         refundReason = reason;
-        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
     }
 
     // ---- Tournaments call their players ----
@@ -415,7 +414,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Enters the race for which the player wants to be called. Nobody is called away from his friends.</summary>
     public void FollowCall()
     {
-        if (notifyState == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        if (notifyState == TournamentNotifyState.Notifying && Live.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
 
     private void OnPaidForTournamentRace()

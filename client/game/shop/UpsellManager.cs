@@ -34,14 +34,13 @@ public sealed class UpsellManager
     private UpsellData mUpsellData = new();
     private int mRacesComplete;
 
-    private static Game Run => Game.instance;
     private static Random Luck => Services.Current.Random;
 
     public void Start()
     {
         mUpsellData = ReadData();
         // Whoever has something to read is not sold anything on top, also when the news has come first.
-        if (CanUpsell(true) && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
+        if (CanUpsell(true) && !Live.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
     private static UpsellData ReadData()
@@ -58,12 +57,12 @@ public sealed class UpsellManager
         }
     }
 
-    private bool CanUpsell(bool boot) => !Run.tutorialManager.tutorialsActive
-        && (boot ? Run.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
+    private bool CanUpsell(bool boot) => !Live.tutorialManager.tutorialsActive
+        && (boot ? Live.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Live.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
-        if (!Run.popupNotificationQueue.IsNotificationInQueue(type)) Run.popupNotificationQueue.AddNotificationToQueue(type);
+        if (!Live.popupNotificationQueue.IsNotificationInQueue(type)) Live.popupNotificationQueue.AddNotificationToQueue(type);
     }
 
     public void OnPostRace()
@@ -77,7 +76,7 @@ public sealed class UpsellManager
     /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
     public Sections GetUpsellSection(bool boot)
     {
-        if (Run.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        if (Live.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
         for (var attempt = 0; attempt < MostTries; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;

@@ -4,12 +4,11 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     /// <summary>Unscaled and uncapped, so that no wait drags on while frames are slow.</summary>
     protected float mStateTime;
 
-    protected static Game Run => Game.instance;
-    protected static LocalSimManager Host => Run.localSimManager;
+    protected static LocalSimManager Host => Live.localSimManager;
 
     /// <summary>Of the same kind of race.</summary>
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
-        Run.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
+        Live.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
     /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
     protected static float Pace => Host.quickRace != null ? 4 : 1;
@@ -40,8 +39,8 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     protected static void CallOff()
     {
-        Run.tutorialManager.OnRaceCalledOff();
-        Run.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
+        Live.tutorialManager.OnRaceCalledOff();
+        Live.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -56,9 +55,9 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        Run.championship.PrepareSimTeams();
+        Live.championship.PrepareSimTeams();
         Host.CreateLocalSim();
-        RaceAssets.instance.Begin(Run.championship.GetCurrentEventDetails().circuit);
+        RaceAssets.instance.Begin(Live.championship.GetCurrentEventDetails().circuit);
     }
 
     public override void Update()
@@ -73,7 +72,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         mStateTime = float.MinValue;
         Host.Reset();
-        Run.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
+        Live.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 
@@ -96,7 +95,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 
     public override void OnEnter(bool fromSave)
     {
-        if (Run.stateManager.previousState == type) return;
+        if (Live.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         Host.PrepareTeams();
         Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
@@ -111,7 +110,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         base.Update();
         if (GiveUpWithoutTeams()) return;
         mStateTime += Clock.Delta;
-        if (mStateTime > 1 / Pace) Run.sessionManager.circuit?.PrepareForWeather();
+        if (mStateTime > 1 / Pace) Live.sessionManager.circuit?.PrepareForWeather();
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
         if (IsOver(Seconds, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter)) CallOff();

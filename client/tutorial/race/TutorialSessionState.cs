@@ -26,15 +26,14 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     private SessionTutorialInstance? mInstance;
 
-    private static Game Run => Game.instance;
-    private static TutorialManager Tutorials => Run.tutorialManager;
+    private static TutorialManager Tutorials => Live.tutorialManager;
 
     // ---- Before ----
 
     /// <summary>Says on which circuit it runs, before that is loaded.</summary>
     public static void DoPreLoad()
     {
-        var (stage, details) = (Tutorials.sessionTutorialId, Run.championship.GetCurrentEventDetails());
+        var (stage, details) = (Tutorials.sessionTutorialId, Live.championship.GetCurrentEventDetails());
         details.lapCount = stage != TutorialManager.TUTORIAL_INTRO ? 4 : 14;
         details.sessionType = SessionDetails.SessionType.Race;
         ECircuit? venue = stage switch
@@ -43,11 +42,11 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
             TutorialManager.RACE_1 => ECircuit.Ardennes,
             _ => null,
         };
-        if (venue is { } circuit) details.SetCircuit(Run.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
+        if (venue is { } circuit) details.SetCircuit(Live.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
         else Debug.LogWarning($"Failed to find circuit for session id {stage}");
         details.weather.ResetWeather();
         details.weather.SelectWeatherCurve(stage == TutorialManager.RACE_1 ? 26 : -1);
-        Run.sessionManager.SetChampionship(Run.championship);
+        Live.sessionManager.SetChampionship(Live.championship);
     }
 
     // ---- In and out ----
@@ -64,10 +63,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         base.OnEnter(fromSave);
         MakeFakeTeams();
-        var (session, vehicles, details) = (Run.sessionManager, Run.vehicleManager, Run.championship.GetCurrentEventDetails());
+        var (session, vehicles, details) = (Live.sessionManager, Live.vehicleManager, Live.championship.GetCurrentEventDetails());
         var circuit = details.circuit;
         DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
-        Run.player.team.OnPreSession();
+        Live.player.team.OnPreSession();
         session.PrepareForSession();
         session.PrepareTrackPaths();
         vehicles.CreateVehiclesForSession(session.championship);
@@ -79,7 +78,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         UI?.ClearBackStack();
         session.StartSession();
         vehicles.OnSessionStart();
-        if (Run.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
+        if (Live.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
         session.OnRaceRulesLoaded();
         StartStages(session);
     }
@@ -88,7 +87,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         // It runs already, with everybody well under way.
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
-        foreach (var vehicle in Run.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
+        foreach (var vehicle in Live.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };
         session.raceOrders = mInstance;
         mInstance.Load(SessionTutorialInstance.ReadFirstRace());
@@ -101,7 +100,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         base.OnExit(inNextState);
         Tutorials.sessionTutorialController.Reset();
         mInstance = null;
-        Run.championship.ClearTeams();
+        Live.championship.ClearTeams();
     }
 
     public override void Update()
@@ -109,19 +108,19 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         base.Update();
         if (LocalSimRaceState.IsCovered) return;
         mInstance?.Step();
-        if (!Run.sessionManager.isCircuitActive) return;
-        Run.sessionManager.SimulationUpdate();
-        Run.vehicleManager.SimulationUpdate();
-        Run.vehicleManager.Update();
-        Run.sessionManager.OnUpdate();
+        if (!Live.sessionManager.isCircuitActive) return;
+        Live.sessionManager.SimulationUpdate();
+        Live.vehicleManager.SimulationUpdate();
+        Live.vehicleManager.Update();
+        Live.sessionManager.OnUpdate();
     }
 
     // ---- Who races ----
 
     private static void MakeFakeTeams()
     {
-        Run.teamManager.ClearTeams();
-        Run.championship.PrepareSimTeams();
+        Live.teamManager.ClearTeams();
+        Live.championship.PrepareSimTeams();
         var electric = RandomUtility.GetRandom(0, ElectricTeams);
         string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], letters = [.. tutorialThreeLetterNames];
         Borrow(0, 2 * electric);
@@ -132,22 +131,22 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         {
             var id = i == 0 ? "Player" : $"Bot{i}";
             var record = new RSPPlayerData { playerPlayfabID = id, isBot = i > 0, rivalTeamIndex = 1, playerTeamIndex = i };
-            var simulationTeam = Run.championship.teams[i];
-            if (i == 0) Run.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
+            var simulationTeam = Live.championship.teams[i];
+            if (i == 0) Live.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
             else
             {
-                var opponent = (OpponentTeam)Run.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
+                var opponent = (OpponentTeam)Live.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
                 for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
                     simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], letters[2 * i - 2 + driver]);
                 opponent.SetupForScript(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electric] : ThirdTeamsLivery);
             }
-            Run.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
+            Live.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
             {
                 playerPlayfabID = id, playerTeamIndex = i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
             });
         }
-        Run.player.team.PopulateSimulationDataFromTeam();
-        Run.teamManager.SetPlayerRival();
+        Live.player.team.PopulateSimulationDataFromTeam();
+        Live.teamManager.SetPlayerRival();
 
         void Borrow(int place, int from) =>
             (first[place], last[place], letters[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);

@@ -42,7 +42,6 @@ public sealed class UIAssistant : UIElement
     private float mNext;
     private Node mToDo = null!;
 
-    private static Game Live => Game.instance;
     private static int Series => Live.player.playerChampionshipData.currentSeriesID;
 
     protected override void Layout(Ui ui)

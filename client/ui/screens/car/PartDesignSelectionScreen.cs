@@ -115,7 +115,6 @@ public class UIBuildPartWidget : Component
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
 
-    private static Game Live => Game.instance;
     private static PartsManager Parts => Live.partsManager;
 
     public void Lay(SubjectPage page)

@@ -3,8 +3,6 @@ using Career;
 /// <summary>What waits in the workshop, and how its things are called.</summary>
 public static class Workshop
 {
-    private static Game Live => Game.instance;
-
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
     public static Machine PictureOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
     public static string SignOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };

@@ -11,10 +11,9 @@ public class UIMastersTournamentRace : RaceKind
 
     public Label timer => clock;
 
-    private static Game Now => Game.instance;
-    private static TournamentManager Tournament => Now.tournamentManager;
+    private static TournamentManager Tournament => Live.tournamentManager;
 
-    public static bool IsUnlocked => Now.player.playerChampionshipData.currentSeriesID >= Now.titleDataManager.balanceDataTable.tournamentUnlockTier;
+    public static bool IsUnlocked => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.tournamentUnlockTier;
 
     protected override void Layout(Ui ui)
     {
@@ -40,7 +39,7 @@ public class UIMastersTournamentRace : RaceKind
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, BestPrize());
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
-        if (!open) text.Say(Texts.TournamentOpensInTier, Now.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
+        if (!open) text.Say(Texts.TournamentOpensInTier, Live.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         mPlace.SetActive(today != null);
         if (today != null)
@@ -49,7 +48,7 @@ public class UIMastersTournamentRace : RaceKind
             trackName.Say(today.Name);
         }
         leaderboardButton.SetActive(open);
-        var rows = open && active ? TournamentLeaderboards.GetRows(Now.tournamentLeaderboards.Current) : [];
+        var rows = open && active ? TournamentLeaderboards.GetRows(Live.tournamentLeaderboards.Current) : [];
         Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 

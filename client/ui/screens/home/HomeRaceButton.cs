@@ -17,7 +17,6 @@ public class UIHomeScreenRaceButton : UIElement
     protected bool mIsInQueue, mIsInLooby;
     protected int mLastSecond = -1;
 
-    protected static Game Live => Game.instance;
     protected static RaceQueueManager Queue => Live.raceQueueManager;
     protected static PlayerChampionship Place => Live.player.playerChampionshipData;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;

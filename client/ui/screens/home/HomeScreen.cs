@@ -40,7 +40,6 @@ public partial class HomeScreen : UIScreen
 
     private bool _studio;
 
-    private static Game Live => Game.instance;
     private static PlayerChampionship Place => Live.player.playerChampionshipData;
 
     public override void OnStart()

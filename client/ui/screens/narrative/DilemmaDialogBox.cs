@@ -19,8 +19,6 @@ public class DilemmaDialogBox : UIDialogBox
     private Action? mDilemmaCompleteCallback;
     private bool mUpdate;
 
-    private static Game Live => Game.instance;
-
     protected override void Layout(Ui ui)
     {
         showFinanceTopBar = true;

@@ -10,7 +10,6 @@ public class TeamNameDialogBox : UIElement
     /// <summary>The team has its new name.</summary>
     public Action Renamed { get; set; } = () => { };
 
-    private static Game Live => Game.instance;
     private static string Current => Live.player.teamName;
 
     protected override void Layout(Ui ui)

@@ -9,8 +9,6 @@ public class StaffDialogBox : UIDialogBox
     public UIAssignedStaffEntry[] assignedStaff;
     public Node insufficientStaff;
 
-    private static Game Live => Game.instance;
-
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         goesWithPage = true;
