@@ -78,8 +78,16 @@ public sealed class TitleData : ICareerTables
                     + $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it.");
                 continue;
             }
-            _authored[key] = Read(file, key);
-            _later.Add(key);
+            try
+            {
+                _authored[key] = Read(file, key);
+                _later.Add(key);
+            }
+            catch (InvalidDataException slip)
+            {
+                // Nobody has to wait for the operator.
+                options.Log($"{slip.Message} The file is left out until that is mended.");
+            }
         }
 
         _bundlesFolder = options.BundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");

@@ -158,7 +158,12 @@ public class StorageTests
         using var career = new TestCareer();
         var folder = Path.Combine(career.Folder, "published");
         File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json"), text);
-        Assert.Contains(where, Assert.Throws<InvalidDataException>(() => new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder })).Message);
+        var told = new List<string>();
+        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = told.Add });
+        Assert.Contains(where, Assert.Single(told));
+        // Players don't have to wait for it.
+        string? ticket = null;
+        Assert.Null(server.Handle(new LoginRequest("test-device"), ref ticket).Error);
     }
 
     [Theory]
