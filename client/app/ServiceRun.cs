@@ -114,7 +114,7 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
-        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) throw new DirectoryNotFoundException($"There is no folder {published}.");
+        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Complain($"There is no folder {published}, so nothing is published.");
         Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _journal.Complain(notice.Message);
