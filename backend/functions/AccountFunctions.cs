@@ -126,6 +126,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (paid.Name != call.Player.Name)
         {
             // What others have said was about the old one.
+            paid.Changes++;
             call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
             call.Player.Tag("SANITISE_NAME", false);
         }
@@ -143,7 +144,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         else paid.Name = call.Player.Name;
     }
 
-    public sealed class PaidName { public string Name = ""; }
+    public sealed class PaidName { public string Name = ""; public int Changes; }
 
     private const int ReportsUntilHidden = 3;
 
@@ -153,7 +154,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (call.Place.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
-        var (reported, name) = (call.Player.Get<List<string>>(ReportedKey), $"{other.Id} {other.Name}");
+        // Each change of the name can be complained of anew, also one back to a name that was hidden.
+        var (reported, change) = (call.Player.Get<List<string>>(ReportedKey), other.Get<PaidName>("$paidName").Changes);
+        var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reported.Contains(name)) return;
         reported.Add(name);
         other.Statistics.Add(PlayerStatistics.NameReports, 1);

@@ -122,7 +122,9 @@ public class AccountTests
     public void Complaints_hide_a_name_until_there_is_another_one()
     {
         using var career = new TestCareer();
-        foreach (var name in new[] { "Day Shift", "Late Shift" })
+        career.Server.Change(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
+        // Nor does it help to come back to the first one.
+        foreach (var name in new[] { "Day Shift", "Late Shift", "Day Shift" })
         {
             career.Ask(new UpdateDisplayNameRequest(name));
             career.Call(server => server.Player_CompleteNameChangePurchase());
