@@ -28,9 +28,6 @@ public static class PreferenceKeys
         SponsorNotifications = "SponsorNotificationsEnabled", NotificationsLastAsk = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
-    /// <summary>What this machine has with a friend's service is neither for the career that it keeps itself nor for another service.</summary>
-    public static string Here(string key) => Services.Current.Backend is Backend.HttpBackend { Service: var service } ? $"{key} {service}" : key;
-
     // ---- Of the career that is open; others on this machine have their own ----
 
     public static string HasProject => OfCareer("HasProj");

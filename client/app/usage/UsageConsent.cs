@@ -7,10 +7,12 @@ using Career;
 /// </summary>
 public static class UsageConsent
 {
-    // Whoever keeps the events has an answer of his own: what may stay on this computer doesn't go to a friend's service for that.
-    private static string AnswerKey => PreferenceKeys.Here(PreferenceKeys.UsageEvents);
-    private static string SourceKey => PreferenceKeys.Here(PreferenceKeys.UsageSource);
-    private static string ForgetKey => PreferenceKeys.Here(PreferenceKeys.UsageForget);
+    /// <summary>Whoever keeps the events has an answer of his own: what may stay on this computer doesn't go to a friend's service for that.</summary>
+    private static string Here(string key) => Services.Current.Backend is HttpBackend { Service: var service } ? $"{key} {service}" : key;
+
+    private static string AnswerKey => Here(PreferenceKeys.UsageEvents);
+    private static string SourceKey => Here(PreferenceKeys.UsageSource);
+    private static string ForgetKey => Here(PreferenceKeys.UsageForget);
 
     /// <summary>A random name of this installation, and none without a yes.</summary>
     public static string? Source => IsGiven && Preferences.GetText(SourceKey) is { Length: > 0 } source ? source : null;
