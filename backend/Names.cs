@@ -7,7 +7,7 @@ namespace Backend;
 /// <summary>What players may call their teams and engines. Others read these names.</summary>
 public static class Names
 {
-    private static readonly string[] Unwelcome = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore"];
+    private static readonly string[] Unwelcome = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
 
     /// <summary>Only as words of their own: they also hide in harmless ones, or between two ("Drapeau", "Ignazio", "Super Apex").</summary>
     private static readonly string[] UnwelcomeWords = ["shit", "nazi", "nazis", "rape"];
