@@ -185,7 +185,7 @@ public class LoginScreen : UIScreen
     {
         if (inState == PlayfabState.LoginPlayerChoice) loginBox.SetActive(false);
         if (inState != PlayfabState.ConnectToPlayFab) return;
-        playfabIDContainer.SetActive(true);
+        playfabIDContainer.SetActive(App.instance.playfabAccountManager.TryGetPlayfabLoginData() != null);
         playFabIDText.Text = UIGame.Current.PlayerId;
     }
 
