@@ -64,7 +64,6 @@ public sealed class App : Component
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();
         anrSupervisorManager.OnStart();
-        CrashReport.Note("Build", VersionUtility.GetFullVersion());
 
         fpsCounter = Get<FPSCounter>();
         memoryManager = Get<MemoryManager>()!;

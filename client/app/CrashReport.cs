@@ -8,15 +8,15 @@ public static class CrashReport
     /// <summary>None when nothing is kept.</summary>
     public static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, FileName) : null;
 
-    public static void Note(string key, string value) => Services.Current.CrashNotes[key] = value;
+    public static void Note(string key, string value) => World.Current.CrashNotes[key] = value;
 
     /// <summary>Beside the player's other files, so that he can send it along.</summary>
     public static void Write(LogLine line)
     {
         if (File is not { } file) return;
         var text = new StringBuilder();
-        text.Append(Services.Current.Clock.UtcNow.ToString("u")).AppendLine();
-        foreach (var (key, value) in Services.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
+        text.Append(new GameClock().UtcNow.ToString("u")).AppendLine();
+        foreach (var (key, value) in World.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(line.Text).AppendLine(line.Stack);
         try
         {
@@ -27,9 +27,4 @@ public static class CrashReport
             Debug.LogWarning($"{FileName} cannot be written: {error.Message}");
         }
     }
-}
-
-public sealed partial class Services
-{
-    public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
 }

@@ -87,6 +87,9 @@ public sealed class GameRun : IDisposable
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
             Seed = options.Seed ?? Environment.TickCount,
         });
+        CrashReport.Note("Build", VersionUtility.GetFullVersion());
+        CrashReport.Note("System", TallyhornDefaults.OsVersion);
+        if (options.HasWindow) ReportTheEnd(World);
         Services.Current = new Services(clock, options.Seed)
         {
             HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null, StartsWithFirstSteps = options.FirstSteps,
@@ -117,6 +120,14 @@ public sealed class GameRun : IDisposable
         if (_backend is NeighbourBackend waiting) UIManager.instance.Run(waiting.Explain());
         if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
     }
+
+    /// <summary>Where nobody catches a fault the window just goes. Its player has something to send all the same.</summary>
+    private static void ReportTheEnd(World world) => AppDomain.CurrentDomain.UnhandledException += (_, fault) =>
+    {
+        // It may have come on any thread.
+        World.Current = world;
+        CrashReport.Write(new(LogLevel.Exception, "The game ended.", $"{fault.ExceptionObject}"));
+    };
 
     private static void MakeFolder(string profile)
     {

@@ -108,6 +108,9 @@ public sealed partial class World : IDisposable
         Closing?.Invoke();
     }
 
+    /// <summary>What the run was doing, for a report of its end on whatever thread that comes.</summary>
+    public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
+
     /// <summary>Work that a closing run still waits for, two seconds at most: each answers true when it has ended.</summary>
     public List<Func<bool>> ClosingWork { get; } = [];
 
