@@ -17,7 +17,7 @@ public static class StorageWords
         _ => null,
     };
 
-    public static string OfStart(StorageException problem) =>
+    public static string OfStart(Exception fault) => fault is not StorageException problem ? fault.Message :
         problem.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : Of(problem.Code) ?? problem.Message;
 
     public static string Of(StorageNotice notice) =>
@@ -32,7 +32,7 @@ public sealed class ProblemRun : IDisposable
 {
     public readonly World World = new(new WorldOptions { ContentFolder = ContentFolder.Root });
 
-    public ProblemRun(StorageException problem)
+    public ProblemRun(Exception problem)
     {
         Services.Current = new Services();
         Localisation.Start();
@@ -51,7 +51,7 @@ public sealed class ProblemRun : IDisposable
         GenericConfirmationDialogBox.Tell(Texts.CannotStart, text, Texts.Quit, World.Current.Quit);
     }
 
-    public static void Show(StorageException problem)
+    public static void Show(Exception problem)
     {
         try
         {

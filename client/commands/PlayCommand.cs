@@ -33,14 +33,14 @@ public sealed class PlayCommand : ICommand
             WindowMemory.Keep(window.Left);
             return 0;
         }
-        catch (Backend.StorageException problem)
+        catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
             // Whoever started it by its icon sees no console.
             Console.Error.WriteLine(problem.Message);
             ProblemRun.Show(problem);
             return 3;
         }
-        catch (Exception known) when (known is NoDisplayException or InvalidDataException or DirectoryNotFoundException)
+        catch (NoDisplayException known)
         {
             Console.Error.WriteLine(known.Message);
             return 3;
