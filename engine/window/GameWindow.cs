@@ -102,7 +102,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         {
             if (text.Contains("Clipboard") || text.Contains("65545") || text.Contains("format")) return;
             if (Raylib.IsWindowReady()) return;
-            Console.Error.WriteLine($"No window could be opened ({text}). {HowToGetOne}");
+            // The display is there in these two cases: the driver offers no OpenGL, or none that is new enough.
+            var advice = text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
+            Console.Error.WriteLine($"No window could be opened ({text}). {advice}");
             Environment.Exit(3);
         }
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
