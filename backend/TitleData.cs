@@ -294,10 +294,10 @@ public sealed class TitleData : ICareerTables
         };
     }
 
-    /// <summary>What is published is held; else the authored events take turns.</summary>
+    /// <summary>What is published is held in its own weeks; in all others the authored events take turns.</summary>
     public EventData Event(DateTime now)
     {
-        var held = _later.Contains("EventData") ? Authored<EventData>("EventData") : EventClock.Turn(_server.Content.Events.EventsData, now);
+        var held = _later.Contains("EventData") && Authored<EventData>("EventData") is var own && EventClock.IsItsWeek(own.data, now) ? own : EventClock.Turn(_server.Content.Events.EventsData, now);
         return EventClock.At(held, EventFunctions.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
     }
 

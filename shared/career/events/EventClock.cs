@@ -45,6 +45,12 @@ public static class EventClock
         return new() { data = held };
     }
 
+    /// <summary>One that is held a single time leaves all other weeks to the others.</summary>
+    public static bool IsItsWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
+        || Calendar.WeekIndex(now) is var week && week >= WeekOf(entry.startDateUTCMS) && week <= WeekOf(entry.GetEndDateUTCMS() - 1);
+
+    private static int WeekOf(long time) => Calendar.WeekIndex(Calendar.FromMilliseconds(time));
+
     private static int DayOfWeekFromMonday(DayOfWeek day) => ((int)day + 6) % Week;
 
     /// <summary>Whoever enters now starts at the next slot. Behind the day's turn another race would be held than he has seen, or none.</summary>
