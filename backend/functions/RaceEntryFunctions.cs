@@ -67,7 +67,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             case GameModes.Event when call.Place.Series < EventClock.FirstSeries: throw new Refusal("Events aren't open to you yet.");
             case GameModes.Event:
                 var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
-                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Now))
+                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new Refusal("The event's last race of today has begun.");
                 EventFunctions.CheckTeam(call, held);
                 return new() { MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };

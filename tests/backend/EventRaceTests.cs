@@ -42,7 +42,7 @@ public class EventRaceTests
             career.Clock.Hold(late);
             Assert.Contains("last race", career.Refused(server => server.Championship_PayForRace(Entry)));
         }
-        career.Clock.Hold(end.AddMinutes(-3));
+        career.Clock.Hold(end.AddMinutes(-7));
         var plan = Enter(career);
         career.Clock.Hold(end.AddMinutes(2));
         var result = Finish(career, plan);

@@ -131,7 +131,7 @@ public sealed class EventManager
 
     /// <summary>Nobody waits for a start that lies behind the day's turn.</summary>
     public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship
-        && EventClock.HasRaceLeft(held, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, ServerTime.GetCurrentServerTime());
+        && EventClock.HasRaceLeft(held, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
     public bool GoesOnTomorrow => mEventData is { } held && EventClock.GoesOn(held, ServerTime.GetCurrentServerTime());
 

@@ -55,8 +55,9 @@ public static class EventClock
 
     /// <summary>Whoever enters now starts at the next slot. Behind the day's turn another race would be held than he has seen, or none.</summary>
     /// <param name="closes">So many seconds before a start nobody gets into it any more.</param>
-    public static bool HasRaceLeft(EventData held, int slotSeconds, int closes, DateTime now) => held.state == EventData.State.Running
-        && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start < Calendar.GetNextDailyTickTime(now);
+    /// <param name="lasts">A race that starts so many seconds before the turn is over by then: after it prizes are paid.</param>
+    public static bool HasRaceLeft(EventData held, int slotSeconds, int closes, int lasts, DateTime now) => held.state == EventData.State.Running
+        && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-lasts);
 
     /// <summary>Whether it is held tomorrow, too.</summary>
     public static bool GoesOn(EventData held, DateTime now) => held.state == EventData.State.Running
