@@ -16,6 +16,9 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private const double AfterTheLast = 8;
     private const double AfterTheFirst = 20, LostAfter = 15;
 
+    /// <summary>Races of a tournament or an event begin for all at the same time, but not everybody's machine is as fast.</summary>
+    private const double AfterTheTenth = 2;
+
     /// <summary>Players say every second that they still wait. Nobody is sent into a race without having been there.</summary>
     private const double SilentAfter = 4;
 
@@ -111,8 +114,12 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         {
             group.Players.RemoveAll(player => now - player.LastHeard > LostAfter);
             var present = group.Players.FindAll(player => now - player.LastHeard < SilentAfter);
-            for (; present.Count >= Places; present.RemoveRange(0, Places)) Open(wish, group, present[..Places]);
-            if (present.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst)) Open(wish, group, present);
+            var isDue = present.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst
+                || present.Count >= Places && (now - group.Last > AfterTheTenth || now - group.First > AfterTheLast));
+            // Shared out evenly: else the eleventh would race alone.
+            var races = (present.Count + Places - 1) / Places;
+            if (isDue)
+                foreach (var players in present.Chunk((present.Count + races - 1) / races)) Open(wish, group, [.. players]);
             if (group.Players.Count == 0) _groups.Remove(wish);
         }
     }
