@@ -119,7 +119,7 @@ public sealed class Boards(GameServer server)
     public int PlaceAmongFriends(ISession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
-        return rows.Count > 1 ? rows.FindIndex(row => row.PlayerId == player) : -1;
+        return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } own ? own.Position : -1;
     }
 
     // ---- who stands where: by score, players before computer teams, and players with the same score by their ids; a tournament's share the place ----
@@ -133,8 +133,10 @@ public sealed class Boards(GameServer server)
     {
         var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchDesk.FriendsOf(own) : [];
         var scores = friends.Select(known => known.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
-        return [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
-            .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal).Select(Row)];
+        List<LeaderboardEntry> rows = [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
+            .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
+        // Friends with the same score share the place, and its prize.
+        return rows.ConvertAll(row => Row(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
     private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry own, bool isExact = false) => IsComputer(own.PlayerId)
