@@ -18,6 +18,8 @@ public static class CrashReport
         text.Append(new GameClock().UtcNow.ToString("u")).AppendLine();
         foreach (var (key, value) in World.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(line.Text).AppendLine(line.Stack);
+        // Paths tell what the player is called.
+        if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } home) text.Replace(home, "~");
         try
         {
             System.IO.File.WriteAllText(file, text.ToString());
