@@ -31,7 +31,6 @@ public sealed class MultiplayerVehicleData
     /// <summary>What is ordered for the stop; <c>Count</c> while nothing is.</summary>
     public int targetCompound = (int)TyreSet.Compound.Count;
     public float targetFuelNormalized;
-    public bool isPitting;
 
     private RacingVehicle? mVehicle;
 
@@ -87,7 +86,7 @@ public sealed class MultiplayerVehicleData
     }
 
     public void UpdateFlags(RegularNetworkState inState) =>
-        (hasSeenChequeredFlag, hasCrossedStartLine, isPitting) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine, inState.isPitting);
+        (hasSeenChequeredFlag, hasCrossedStartLine) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine);
 
     public void UpdateLaps(RegularNetworkState inState)
     {

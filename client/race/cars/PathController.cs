@@ -173,6 +173,9 @@ public sealed class PathController
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
+    /// <summary>Whoever waits there for his team mate is only halfway.</summary>
+    public bool IsAtBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
+
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);
     public static int FindNextGate(Path inPath, int inGateID) => ValidateGate(inPath, inGateID + 1);
 

@@ -140,7 +140,7 @@ public sealed partial class RadioMessagesManager
     {
         ref var hasQueued = ref mCars[vehicle.carID].HasQueued;
         if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
-            hasQueued |= vehicle.speed < Standing && Game.instance.vehicleManager.GetTeamMate(vehicle)?.vehicleData.isPitting == true;
+            hasQueued |= vehicle.speed < Standing && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtBox() == true;
         else if (hasQueued && !vehicle.pathController.IsOnPitlanePath())
         {
             hasQueued = false;
