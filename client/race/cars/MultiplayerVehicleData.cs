@@ -6,7 +6,7 @@ public sealed class MultiplayerVehicleData
     public TyreSet tyreSet = new();
     public float carConditionNormalized;
 
-    /// <summary>Laps completed; never falls within a race.</summary>
+    /// <summary>Laps completed. It falls only where one was guessed in a silence of the line.</summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;

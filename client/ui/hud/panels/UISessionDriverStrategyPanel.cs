@@ -44,7 +44,6 @@ public class UISessionDriverStrategyPanel : UIElement
     private DrivingStyle mDrivingStyle;
     private bool mSendMessage;
     private float mUpdateTimer, mPreviousCondition;
-    private int mPreviousLap;
 
     protected override void Layout(Ui ui)
     {
@@ -140,7 +139,7 @@ public class UISessionDriverStrategyPanel : UIElement
     private void SetupDrivingStyleValues(ICarView car)
     {
         if (car.Orders is not { } own) return;
-        (mPreviousCondition, mPreviousLap) = (car.TyreCondition, car.Lap);
+        mPreviousCondition = car.TyreCondition;
         var lapsLeft = RaceDisplay.Race!.LapCount - car.Lap - car.LapProgress;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
@@ -178,7 +177,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (mVehicle is { } driven && containers[(int)Mode.EngineMode].ActiveSelf)
             foreach (var option in engineModeOptions) if (option.Node.ActiveSelf) option.SetReliabilityData(driven);
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].ActiveSelf) return;
-        if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition || car.Lap < mPreviousLap) return;
+        if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
         mUpdateTimer = UpdatesAfter;
     }
