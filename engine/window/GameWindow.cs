@@ -100,7 +100,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var text = Logging.GetLogMessage((nint)format, (nint)arguments);
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
-            if (text.Contains("Clipboard") || text.Contains("65545") || text.Contains("format")) return;
             if (Raylib.IsWindowReady()) return;
             // The display is there in these two cases: the driver offers no OpenGL, or none that is new enough.
             var advice = text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
