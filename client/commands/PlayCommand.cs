@@ -42,7 +42,7 @@ public sealed class PlayCommand : ICommand
         }
         catch (NoDisplayException known)
         {
-            Console.Error.WriteLine(known.Message);
+            Platform.Tell(known.Message);
             return 3;
         }
     }

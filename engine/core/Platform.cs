@@ -1,10 +1,11 @@
 using System.ComponentModel;
 using System.Diagnostics;
+using System.Runtime.InteropServices;
 
 namespace Engine;
 
 /// <summary>What the desktop does for the game.</summary>
-public static class Platform
+public static partial class Platform
 {
     /// <summary>Set in tests and films, which must open nothing.</summary>
     public static Action<string>? PageOpener { get; set; }
@@ -33,4 +34,19 @@ public static class Platform
             return false;
         }
     }
+
+    /// <summary>
+    /// Why there is no window. Whoever started the game by its icon sees no console; Linux has nothing of its own that shows a sentence.
+    /// </summary>
+    public static void Tell(string text)
+    {
+        Console.Error.WriteLine(text);
+        if (OperatingSystem.IsWindows()) _ = MessageBoxW(0, text, "Undercut", ErrorIcon);
+        else if (OperatingSystem.IsMacOS()) Process.Start("osascript", ["-e", "on run words", "-e", "display alert (item 1 of words)", "-e", "end run", text]).WaitForExit();
+    }
+
+    private const uint ErrorIcon = 0x10;
+
+    [LibraryImport("user32", StringMarshalling = StringMarshalling.Utf16)]
+    private static partial int MessageBoxW(nint owner, string text, string title, uint look);
 }

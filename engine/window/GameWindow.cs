@@ -33,6 +33,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private PicturePace _pace;
     private int _steps;
     private volatile bool _asked;
+    private static bool _isHidden;
     private bool _isDown;
     private (int X, int Y) _pointer = (-1, -1);
     private readonly List<Key> _tapped = [];
@@ -74,6 +75,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
             throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
 
+        _isHidden = hidden;
         SystemMemory.KeepLargePiecesApart();
         Raylib.SetTraceLogCallback(&Trace);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
@@ -101,9 +103,12 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // The display is there in these two cases: the driver offers no OpenGL, or none that is new enough.
-            var advice = text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
-            Console.Error.WriteLine($"No window could be opened ({text}). {advice}");
+            // The display is there in these cases: the driver offers no OpenGL, or none that is new enough. Only Linux runs without one.
+            var advice = !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
+            var problem = $"No window could be opened ({text}). {advice}";
+            // Nobody may be there to close a box where pictures are made.
+            if (_isHidden) Console.Error.WriteLine(problem);
+            else Platform.Tell(problem);
             Environment.Exit(3);
         }
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
