@@ -19,7 +19,7 @@ return args switch
 
 static int Run(string folder, Action<TextSheets> work)
 {
-    var sheets = TextSheets.Read(folder);
+    var sheets = TextSheets.Read(Path.GetFullPath(folder));
     foreach (var fault in sheets.Faults) Console.Error.WriteLine(fault);
     if (sheets.Faults.Count > 0) return 1;
     work(sheets);

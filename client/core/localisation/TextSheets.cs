@@ -1,3 +1,5 @@
+using System.Text.RegularExpressions;
+
 /// <summary>
 /// One row of a sheet: a text in all languages, and the name by which code uses it. Posts say in further columns who writes
 /// them about what, and when.
@@ -5,7 +7,7 @@
 public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> Post);
 
 /// <summary>The authored sheets in <c>content/texts</c>, as the build and the checks read them.</summary>
-public sealed class TextSheets
+public sealed partial class TextSheets
 {
     /// <summary>The columns, in their order. "Brasilian" is how the files of that language are named everywhere.</summary>
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
@@ -36,12 +38,19 @@ public sealed class TextSheets
 
     private void ReadFile(string file)
     {
-        var reader = new SheetReader(File.ReadAllText(file));
+        var text = File.ReadAllText(file);
+        // The second is what a spreadsheet makes of ’ that takes the sheet for another encoding.
+        if (text.Contains('\uFFFD') || text.Contains("â€"))
+        {
+            Faults.Add($"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
+            return;
+        }
+        var reader = new SheetReader(text);
         string[] expected = ["ID", "Name", .. Languages];
         if (reader.Header.SequenceEqual([.. expected, .. PostColumns])) expected = [.. expected, .. PostColumns];
         else if (!reader.Header.SequenceEqual(expected))
         {
-            Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expected)}.");
+            Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expected)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
             return;
         }
 
@@ -50,7 +59,7 @@ public sealed class TextSheets
         {
             var place = $"{file}({reader.Line})";
             if (fields.Count != expected.Length)
-                Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expected.Length}. A text with a comma needs quotes.");
+                Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expected.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
             else if (Check(sheet, fields) is { } fault)
                 Faults.Add($"{place}: error TEXT3: {fields[0]} {fault}");
             else
@@ -68,20 +77,32 @@ public sealed class TextSheets
         if (name.Any(character => !char.IsAsciiLetterOrDigit(character)) || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
+        var texts = fields[2..(2 + Languages.Length)];
         for (var language = 0; language < Languages.Length; language++)
-        {
-            try
-            {
-                if (fields[language + 2].Trim().Length == 0) return $"has no text in {Languages[language]}.";
-                SheetText.Prepare(id, fields[language + 2]);
-            }
-            catch (FormatException error)
-            {
-                return $"in {Languages[language]}: {error.Message}";
-            }
-        }
+            if (CheckText(texts[language], texts[0]) is { } fault) return $"in {Languages[language]} {fault}";
         return null;
     }
+
+    private static string? CheckText(string text, string english)
+    {
+        if (text.Trim().Length == 0) return "has no text.";
+        if (!Writing().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+        if (text.All(char.IsAsciiDigit) && !english.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
+        var expected = Placeholders(english).First();
+        return Placeholders(text).FirstOrDefault(found => found != expected) is { } wrong
+            ? $"must say \"{expected}\" like English, not \"{wrong}\": what stands in braces is never translated." : null;
+    }
+
+    /// <summary>Of each variant, in whatever order its language has them.</summary>
+    private static IEnumerable<string> Placeholders(string text) => text.Split(SheetText.GenderEnd, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+        .Select(variant => string.Join(' ', Placeholder().Matches(variant).Select(found => found.Value).Order(StringComparer.Ordinal)));
+
+    [GeneratedRegex(@"\{[^{}]*\}")]
+    private static partial Regex Placeholder();
+
+    /// <summary>Plain words, or nothing but variants: the game would leave out whatever stands beside them.</summary>
+    [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
+    private static partial Regex Writing();
 
     private readonly HashSet<string> _ids = new(StringComparer.Ordinal);
     private readonly HashSet<string> _names = new(StringComparer.Ordinal);

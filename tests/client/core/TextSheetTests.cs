@@ -37,17 +37,38 @@ public partial class TextSheetTests : TestRun
     }
 
     [Fact]
-    public void Placeholders_are_known_and_the_same_in_all_languages() => NoFaults(
-        from row in Sheets.Rows
-        let english = Placeholders(row, 0).First()
-        from language in Enumerable.Range(0, TextSheets.Languages.Length)
-        from variant in Placeholders(row, language)
-        where variant != english
-        select $"{row.Place}: {row.Id} has \"{variant}\" in {TextSheets.Languages[language]}, \"{english}\" in English");
+    public void Placeholders_are_known() => Assert.All(
+        Sheets.Rows.SelectMany(row => SheetText.Prepare(row.Id, row.Texts[0]).text).SelectMany(variant => variant.spStrings),
+        placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString));
 
-    private static IEnumerable<string> Placeholders(TextRow row, int language) =>
-        SheetText.Prepare(row.Id, row.Texts[language]).text.Select(variant => string.Join(' ', variant.spStrings
-            .Select(placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString).criteriaString).Order(StringComparer.Ordinal)));
+    [Theory]
+    [InlineData("Runde {Number}", "Runde {Nummer}", "(2): error TEXT3: KRD_Laps_20000001 in German must say \"{Number}\" like English, not \"{Nummer}\"")]
+    [InlineData("Runde {Number}", "Runde", "in German must say \"{Number}\" like English, not \"\"")]
+    [InlineData("Una pilota</gender>", "Una pilota", "(3): error TEXT3: KRD_Laps_20000002 in Italian must be written <gender")]
+    [InlineData("</gender><", "</gender> o <", "in Italian must be written <gender")]
+    [InlineData("1.,", "1,", "(4): error TEXT3: KRD_Laps_20000003 in German says only 1: a spreadsheet")]
+    [InlineData(",", ";", "(1): error TEXT1: The columns must be ID, Name, English")]
+    [InlineData("’", "â€™", "(1): error TEXT4: Letters were lost")]
+    [InlineData("é", "\uFFFD", "(1): error TEXT4: Letters were lost")]
+    public void What_a_slip_or_a_spreadsheet_breaks_is_named(string written, string slip, string told)
+    {
+        const string sheet = """
+            ID,Name,English,French,Italian,German,Spanish,Brasilian,Russian
+            KRD_Laps_20000001,Lap,Lap {Number},Tour {Number},Giro {Number},Runde {Number},Vuelta {Number},Volta {Number},Круг {Number}
+            KRD_Laps_20000002,,It’s a driver,Un pilote arrivé,<gender^Subject=M>Un pilota</gender><gender^Subject=F>Una pilota</gender>,Fahrer,Piloto,Piloto,Пилот
+            KRD_Laps_20000003,,1st,1er,1º,1.,1.º,1º,1-е
+            """;
+        var folder = Directory.CreateTempSubdirectory("undercut-");
+        var file = Path.Combine(folder.FullName, "Laps.csv");
+        File.WriteAllText(file, sheet);
+        var whole = TextSheets.Read(folder.FullName);
+        File.WriteAllText(file, sheet.Replace(written, slip));
+        var broken = TextSheets.Read(folder.FullName);
+        folder.Delete(recursive: true);
+
+        Assert.Empty(whole.Faults);
+        Assert.Contains(told, Assert.Single(broken.Faults));
+    }
 
     /// <summary>A layout that fits English leaves room for more than half as much again, and a word.</summary>
     [Fact]
