@@ -89,11 +89,11 @@ public sealed class GameRun : IDisposable
         });
         CrashReport.Note("Build", VersionUtility.GetFullVersion());
         CrashReport.Note("System", TallyhornDefaults.OsVersion);
-        if (options.HasWindow) ReportTheEnd(World);
         Services.Current = new Services(clock, options.Seed)
         {
             HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null, StartsWithFirstSteps = options.FirstSteps,
         };
+        if (options.HasWindow) ReportTheEnd(World, Services.Current);
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch
@@ -122,11 +122,12 @@ public sealed class GameRun : IDisposable
     }
 
     /// <summary>Where nobody catches a fault the window just goes. Its player has something to send all the same.</summary>
-    private static void ReportTheEnd(World world) => AppDomain.CurrentDomain.UnhandledException += (_, fault) =>
+    private static void ReportTheEnd(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, fault) =>
     {
         // It may have come on any thread.
-        World.Current = world;
+        (World.Current, Services.Current) = (world, services);
         CrashReport.Write(new(LogLevel.Exception, "The game ended.", $"{fault.ExceptionObject}"));
+        Platform.Tell(Localisation.With(Texts.SupportPage, CrashReport.File ?? CrashReport.FileName));
     };
 
     private static void MakeFolder(string profile)

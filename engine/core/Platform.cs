@@ -36,7 +36,7 @@ public static partial class Platform
     }
 
     /// <summary>
-    /// Why there is no window. Whoever started the game by its icon sees no console; Linux has nothing of its own that shows a sentence.
+    /// Why there is no window, or none any more. Whoever started the game by its icon sees no console; Linux has nothing of its own that shows a sentence.
     /// </summary>
     public static void Tell(string text)
     {
