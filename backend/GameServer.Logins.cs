@@ -102,7 +102,7 @@ public sealed partial class GameServer
             LastLoginTime = lastLogin, RestoredHours = restored,
             Payload = new()
             {
-                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now), ReadOnlyData = player.PublicData(),
+                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.PublicData(),
                 ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
                 Inventory = player.Valid(now),
                 VirtualCurrency = player.Balances(),

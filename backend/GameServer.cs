@@ -162,7 +162,7 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow)) },
+                GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
                 GetTitleNewsRequest news => With(session, player, call => new TitleNewsReply { News = NewsDesk.At(call, news.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },

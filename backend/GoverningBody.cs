@@ -13,7 +13,11 @@ public static class GoverningBody
     /// <summary>What one player's vote brings with it.</summary>
     public const int Followers = 30;
 
-    public static GMAData Schedule(GameServer server, ISession session, DateTime now)
+    /// <summary>So many strategies players of the top tier may ban for a week.</summary>
+    public const int MostPicks = 8;
+
+    /// <param name="player">He is told whether he may still choose a ban.</param>
+    public static GMAData Schedule(GameServer server, ISession session, DateTime now, string player)
     {
         var week = Calendar.WeekIndex(now);
         return new()
@@ -21,7 +25,7 @@ public static class GoverningBody
             // Next week's ban is still voted on: a game that runs over the turn finds no running one and asks again.
             PublicBanEvents = [Public(server, session, week)],
             // Next week's picks are made under next week's entry, in which games see the last one.
-            T7BanEvents = [.. Enumerable.Range(week, 2).Select(w => EndGame(server, session, w, w == week))],
+            T7BanEvents = [EndGame(server, session, week), EndGame(server, session, week + 1, player)],
         };
     }
 
@@ -60,46 +64,41 @@ public static class GoverningBody
         return (a, ComputerVotes - a);
     }
 
-    private static T7BanEvent EndGame(GameServer server, ISession session, int week, bool decided)
+    private static T7BanEvent EndGame(GameServer server, ISession session, int week, string? player = null)
     {
         // Nobody wastes a pick on what the public vote may ban anyhow.
         var voted = Ballot(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
-        var end = Calendar.Milliseconds(Calendar.WeekStart(week + 1));
-        var picks = strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat
-        {
-            BannedStratId = card.ID,
-            PlayerId = ComputerTeams.Id(64, pick + 1)
-        }).Concat(PlayersPicks(session, end));
+        var picks = Picks(session, week);
+        // Whoever builds engines of his own has a say. An empty place invites him to it, or says that there are enough.
+        var isAsked = player != null && !picks.Exists(pick => pick.PlayerId == player)
+            && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
+        if (isAsked) picks.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = end, BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            // An empty place is an invitation to pick, but bans nothing once the week has come.
-            BannedT7Strats = [.. picks.Where(pick => !decided || pick.BannedStratId != "")],
+            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. picks],
+            LimitHit = isAsked && picks.Count > MostPicks,
         };
     }
 
-    /// <summary>Whoever builds engines of his own has a say. His pick is empty until he makes it.</summary>
-    private static List<GmaBannedT7Strat> PlayersPicks(ISession session, long end) => session.Query("""
-        SELECT engine.player, picks.value FROM data engine JOIN players ON players.id = engine.player LEFT JOIN data picks ON picks.player = engine.player AND picks.key = 'GMAData'
-        WHERE engine.key = 'CustomEngine' ORDER BY engine.player LIMIT 8
-        """, row =>
+    /// <summary>What players have had banned for a week. It holds, whoever else comes into the top tier.</summary>
+    public static List<GmaBannedT7Strat> Picks(ISession session, int week) => session.Query("""
+        SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
+        WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
+        """, row => new GmaBannedT7Strat
         {
-            var record = row.IsDBNull(1) ? new() : VLTShared.Json.Read<GMAPlayerData>(row.GetString(1));
-            return new GmaBannedT7Strat
-            {
-                PlayerId = row.GetString(0),
-                BannedStratId = record.PickFor(end)
-            };
-        });
+            PlayerId = row.GetString(0),
+            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1)))
+        }, PlayerStatistics.Bans, week).FindAll(static pick => pick.BannedStratId != "");
 
     /// <summary>The strategies that a series may not use now.</summary>
     public static HashSet<string> Banned(ServerCall call, int series)
     {
         var banned = new HashSet<string>();
         if (series >= 1) banned.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
-        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Session, call.Week, true).BannedT7Strats.Select(pick => pick.BannedStratId));
+        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(pick => pick.BannedStratId));
         return banned;
     }
 }

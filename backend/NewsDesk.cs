@@ -50,7 +50,7 @@ public sealed class NewsDesk
 
     private void TellOfRules()
     {
-        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now));
+        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
         Tell(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
         var options = _call.Server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList")[ban.WeekIndex].StratIds;

@@ -167,10 +167,10 @@ public sealed class TitleData : ICareerTables
     public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
 
     /// <summary>All of it; what players decide is read afresh each time.</summary>
-    public Dictionary<string, string> All(ISession session, DateTime now)
+    public Dictionary<string, string> All(ISession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(Today(now));
-        if (!_later.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.Schedule(_server, session, now));
+        if (!_later.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.Schedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnline(session, now))}";
         return data;
     }
@@ -188,10 +188,10 @@ public sealed class TitleData : ICareerTables
         return data;
     }
 
-    public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now)
+    public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now, string player)
     {
-        if (keys == null) return All(session, now);
-        var all = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now) : Today(now);
+        if (keys == null) return All(session, now, player);
+        var all = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : Today(now);
         return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
     }
 

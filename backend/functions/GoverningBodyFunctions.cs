@@ -18,7 +18,14 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
     public void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request)
     {
-        if (request.StratId is { } id && call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
+        if (request.StratId is { } id)
+        {
+            if (call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
+            if (call.Player.OwnEngine == null) throw new Refusal("Only the top tier bans strategies.");
+            var made = GoverningBody.Picks(call.Session, call.Week + 1);
+            if (made.Count >= GoverningBody.MostPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new Refusal("Enough strategies are banned.");
+            call.Player.Statistics.Set(PlayerStatistics.Bans, 1, call.Week + 1);
+        }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         var end = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);

@@ -8,7 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
-    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", GuidedRaces = "GuidedRaces";
+    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", GuidedRaces = "GuidedRaces", Bans = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",

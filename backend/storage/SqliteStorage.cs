@@ -192,7 +192,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         "CREATE INDEX IF NOT EXISTS sessions_by_player ON sessions (player)",
         "CREATE INDEX IF NOT EXISTS sessions_by_use ON sessions (used)",
         "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",
-        "CREATE INDEX IF NOT EXISTS own_engines ON data (player) WHERE key = 'CustomEngine'",
+        "DROP INDEX IF EXISTS own_engines",
     ];
 
     public static int Hours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);

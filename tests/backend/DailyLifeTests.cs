@@ -136,6 +136,28 @@ public class DailyLifeTests
     }
 
     [Fact]
+    public void Every_team_of_the_top_series_may_pick_until_there_are_enough_and_each_pick_holds()
+    {
+        using var career = new TestCareer();
+        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MostPicks + 2).Select(card => card.ID)];
+        for (var team = 0; team < strategies.Length; team++)
+        {
+            using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
+            var id = TestCareer.Ask(backend, new LoginRequest($"top-team-{team}")).PlayerId;
+            career.Server.Change(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
+            var next = VLTShared.Json.Read<GMAData>(TestCareer.Ask(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
+            Assert.Contains(next.BannedT7Strats, pick => pick.PlayerId == id && pick.BannedStratId == "");
+            Assert.Equal(team >= GoverningBody.MostPicks, next.LimitHit);
+
+            var reply = TestCareer.Ask(backend, FunctionCall.Of(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).AsRequest());
+            Assert.Equal(next.LimitHit, reply.GetRefusal() != null);
+        }
+        career.Clock.Move(TimeSpan.FromDays(7));
+
+        Assert.Equal(strategies[..GoverningBody.MostPicks].Order(), Schedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(pick => pick.BannedStratId).Order());
+    }
+
+    [Fact]
     public void No_strategy_is_banned_twice_in_a_week()
     {
         using var career = new TestCareer();

@@ -246,7 +246,12 @@ public sealed partial class GmaManager
     {
         BackendCalls.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
         {
-            if (Refused(reply)) return;
+            if (Refused(reply))
+            {
+                // Others were faster. Nobody is kept from racing for a ban that he can't choose any more.
+                FetchData(FetchType.TitleData);
+                return;
+            }
             mPlayerGmaData ??= new();
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;

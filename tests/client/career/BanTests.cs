@@ -1,4 +1,5 @@
 using Backend;
+using Career;
 
 namespace Tests;
 
@@ -20,5 +21,33 @@ public class BanTests : TestRun
                 sample.Answer();
             }
         }
+    }
+
+    [Fact]
+    public void Whoever_chooses_a_ban_when_there_are_enough_may_race_all_the_same()
+    {
+        Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
+        using var sample = new SampleGame(call =>
+        {
+            NewAccount.Season(call, 6);
+            call.Player.Set("CustomEngine", new CustomEngine());
+        });
+        var bans = Game.instance.gmaManager;
+        Assert.True(bans.PlayerHasUnassignedStrat);
+
+        sample.Backend.Server.Change(sample.Login.PlayerId, call =>
+        {
+            var ban = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            for (var team = 0; team < GoverningBody.MostPicks; team++)
+            {
+                call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", ban);
+                call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.Bans, call.Week + 1);
+            }
+        });
+        bans.SubmitStratToBan("MC7");
+        for (var step = 0; step < 4; step++) sample.Answer();
+
+        Assert.False(bans.PlayerHasUnassignedStrat);
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));
     }
 }
