@@ -122,7 +122,7 @@ public sealed class Boards(GameServer server)
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } own ? own.Position : -1;
     }
 
-    // ---- who stands where: by score, players before computer teams, and players with the same score by their ids; a tournament's share the place ----
+    // ---- who stands where: by score, players before computer teams. Players with the same score share the place and its prize; a list has them by their ids ----
 
     private static int ValueOf(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
 
@@ -141,7 +141,7 @@ public sealed class Boards(GameServer server)
 
     private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry own, bool isExact = false) => IsComputer(own.PlayerId)
         ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, Math.Max(0, own.StatValue - 1), isExact: isExact)
-        : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, board == TournamentFunctions.Board ? null : own.PlayerId, isExact);
+        : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, isExact ? own.PlayerId : null, isExact);
 
     private const int HeadLength = 100;
     private static readonly TimeSpan HeadHolds = TimeSpan.FromSeconds(5);

@@ -58,6 +58,22 @@ public class BoardWeekTests
         Assert.Null(Collect(career).CurrenciesDelta);
     }
 
+    [Theory]
+    [InlineData("PrizeMoneyBronze")]
+    [InlineData(EventFunctions.Board)]
+    public void Who_has_as_much_as_another_shares_his_place(string board)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            call.Player.Statistics.Set(board, 24000, 2500);
+            var place = call.Server.Boards.Position(call.Session, board, 2500, call.Player.Id, out _);
+            // His id comes before every other.
+            call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
+            Assert.Equal(place, call.Server.Boards.Position(call.Session, board, 2500, call.Player.Id, out _));
+        });
+    }
+
     [Fact]
     public void Prizes_wait_for_a_player_who_is_away_for_weeks()
     {
