@@ -65,7 +65,13 @@ public sealed partial class GmaManager
     public void RefreshPublicVote(bool retrieveVotes)
     {
         SetupCurrentPublicBanEvent();
-        if (mCurrentPublicBanEvent == null || !retrieveVotes) return;
+        if (!retrieveVotes) return;
+        // The week may have turned since the login.
+        if (mCurrentPublicBanEvent == null)
+        {
+            FetchData(FetchType.TitleData);
+            return;
+        }
         FetchData(FetchType.PlayerVote);
         FetchData(FetchType.VoteCounts);
     }

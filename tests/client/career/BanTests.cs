@@ -24,6 +24,24 @@ public class BanTests : TestRun
     }
 
     [Fact]
+    public void A_week_that_turns_during_the_login_has_its_ban_and_its_vote()
+    {
+        Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
+        using var sample = new SampleGame(call => NewAccount.Season(call, 2));
+        var bans = new GmaManager();
+        bans.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
+        Clock.Move(TimeSpan.FromSeconds(2));
+        bans.OnTitleDataLoaded();
+        for (var step = 0; step < 4; step++)
+        {
+            bans.Update();
+            sample.Answer();
+        }
+        Assert.True(bans.IsCurrentBanValid(GmaManager.BanType.Public));
+        Assert.Equal(GmaManager.VoteState.PreVoting, bans.GetCurrentVoteState(GmaManager.BanType.Public));
+    }
+
+    [Fact]
     public void Whoever_chooses_a_ban_when_there_are_enough_may_race_all_the_same()
     {
         Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
