@@ -125,7 +125,8 @@ public sealed class PostgresStorage : IStorage
         PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
         PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
             new BackendFailure(BackendErrorCode.InvalidRequest, "That holds signs that can't be kept."),
-        PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName =>
+        PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName
+            or PostgresErrorCodes.InsufficientPrivilege =>
             new StorageException($"The database doesn't let the service in: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
         PostgresErrorCodes.DataCorrupted or PostgresErrorCodes.IndexCorrupted =>
             new StorageException("The database is damaged.", BackendErrorCode.StorageDamaged, error),
