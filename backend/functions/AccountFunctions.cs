@@ -173,6 +173,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         items = call.Player.Items, statistics = call.Player.Statistics.Current(),
         events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
         friends = MatchDesk.FriendsOf(call.Player), reported = call.Player.Get<List<string>>(ReportedKey),
+        unreadable = PlayerRepair.SetAside(call.Session, call.Player.Id),
     };
 
     public void GDPR_DeleteAccount()

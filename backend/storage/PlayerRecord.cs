@@ -216,8 +216,9 @@ public sealed partial class PlayerRecord
 
     public static void Delete(ISession session, string player)
     {
+        var aside = PlayerRepair.Aside(player);
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
-            session.Execute($"DELETE FROM {table} WHERE player = $1", player);
+            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, aside.From, aside.To);
         session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 

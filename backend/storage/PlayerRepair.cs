@@ -17,7 +17,7 @@ public static class PlayerRepair
         if (age == null)
         {
             // Nothing is thrown away: whoever looks after the file finds it under this name.
-            var kept = $"damaged-{player}-{Guid.NewGuid():N}";
+            var kept = $"{Aside(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
             // Nobody of that name stands on a board.
@@ -28,6 +28,16 @@ public static class PlayerRepair
         log($"Records of {player} didn't read: {(age == null ? "there was no copy, a new career begins" : $"back to the copy made {hours} hours ago")}.");
         return true;
     }
+
+    /// <summary>What was set aside of a player lies between these two names.</summary>
+    public static (string From, string To) Aside(string player) => ($"damaged-{player}-", $"damaged-{player}-g");
+
+    /// <summary>All of it, as it stands there.</summary>
+    public static List<string[]> SetAside(ISession session, string player) => session.Query("""
+        SELECT key, value FROM data WHERE player BETWEEN $1 AND $2
+        UNION ALL SELECT item, coalesce(custom, '') FROM items WHERE player BETWEEN $1 AND $2
+        UNION ALL SELECT name, CAST(value AS TEXT) FROM statistics WHERE player BETWEEN $1 AND $2
+        """, row => new[] { row.GetString(0), row.GetString(1) }, Aside(player).From, Aside(player).To);
 
     public static void Note(ISession session, string player, int hours) => session.Execute(
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));

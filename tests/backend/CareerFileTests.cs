@@ -287,6 +287,7 @@ public class CareerFileTests
     [Fact]
     public void Without_a_copy_a_new_career_begins_and_the_old_records_are_kept()
     {
+        const string SetAside = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
         career.Ask(new UpdateDisplayNameRequest("Day Shift"));
         career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
@@ -298,8 +299,15 @@ public class CareerFileTests
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
-        Assert.InRange(career.Query("SELECT count(*) FROM data WHERE player LIKE 'damaged-%'"), 10, 100);
+        Assert.InRange(career.Query(SetAside), 10, 300);
         career.Log.Clear();
+
+        // They are the player's all the same: he can read them, and they go with him.
+        Assert.Contains("[\"Team\",\"\"]", career.Raw(server => server.GDPR_ExportAccount()).FunctionResult);
+        career.Call(server => server.GDPR_DeleteAccount());
+        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Restart();
+        Assert.Equal(0, career.Query(SetAside));
     }
 
     /// <summary>Names were once told apart by their accents.</summary>
