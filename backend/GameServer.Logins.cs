@@ -56,7 +56,7 @@ public sealed partial class GameServer
         var now = Clock.UtcNow;
         var device = IdentityHash(request.DeviceId);
         if (hasFolder && request.CreateAccount && OwnerOf(session, device) == null)
-            session.Execute("INSERT INTO devices SELECT $1, id FROM players ORDER BY created LIMIT 1", device);
+            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = coalesce((SELECT value FROM meta WHERE key = 'owner'), id) ORDER BY created LIMIT 1", device);
         var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
         if (player != null && AccountFunctions.IsGone(player, now))
         {
@@ -95,6 +95,8 @@ public sealed partial class GameServer
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
         player.Remove(PlayerRepair.NoteKey);
         player.Save();
+        // Once he has had it deleted, the folder's other careers are still none of his: they belong to second windows.
+        if (hasFolder) session.Execute("INSERT INTO meta VALUES ('owner', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", player.Id);
 
         return new LoginReply
         {

@@ -98,7 +98,7 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Answers a request, or says why not.</summary>
-    /// <param name="hasFolder">Whoever asks has the folder with the careers, and so the first of them: no key keeps him out.</param>
+    /// <param name="hasFolder">Whoever asks has the folder with the careers, and so the one that was played there: no key keeps him out.</param>
     public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, bool hasFolder = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;

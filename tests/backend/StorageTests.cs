@@ -83,7 +83,7 @@ public class StorageTests
     public void An_account_is_gone_when_the_time_to_reconsider_is_over()
     {
         using var career = new TestCareer();
-        var id = career.Login.PlayerId;
+        var (id, other) = (career.Login.PlayerId, SecondWindow());
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(29));
         career.Restart();
@@ -92,6 +92,13 @@ public class StorageTests
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
         Assert.Equal(0, career.Query("SELECT count(*) FROM data WHERE player = $1", id));
+        Assert.Equal(other, SecondWindow());
+
+        string SecondWindow()
+        {
+            string? ticket = null;
+            return ((LoginReply)career.Server.Handle(new LoginRequest("second-window"), ref ticket).Reply!).PlayerId;
+        }
     }
 
     [Fact]
