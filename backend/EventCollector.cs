@@ -32,7 +32,10 @@ public static class EventCollector
     public static DoneReply Forget(ISession session, ForgetEventsRequest request)
     {
         foreach (var player in session.Query("SELECT player FROM event_sources WHERE source = $1", row => row.GetString(0), request.Source))
+        {
+            session.Lock(player);
             session.Execute("DELETE FROM events WHERE player = $1 AND source = $2", player, request.Source);
+        }
         session.Execute("DELETE FROM event_sources WHERE source = $1", request.Source);
         return new();
     }
@@ -119,8 +122,12 @@ public static class EventCollector
     private static KeptEvent Read(System.Data.Common.DbDataReader row) =>
         new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
-    private static string? KeyOf(ISession session, string player, string source) =>
-        session.Query("SELECT key FROM event_sources WHERE player = $1 AND source = $2", row => row.GetString(0), player, source).FirstOrDefault();
+    /// <summary>Nobody is forgotten between this and what is kept by it: that would stay.</summary>
+    private static string? KeyOf(ISession session, string player, string source)
+    {
+        session.Lock(player);
+        return session.Query("SELECT key FROM event_sources WHERE player = $1 AND source = $2", row => row.GetString(0), player, source).FirstOrDefault();
+    }
 
     private static bool IsSigned(EventPackageRequest package, string key) => CryptographicOperations.FixedTimeEquals(
         Encoding.UTF8.GetBytes(Checksum(package.Body, key)), Encoding.UTF8.GetBytes(package.Checksum));

@@ -199,7 +199,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public static List<string> TheGone(ISession session, DateTime now) =>
     [
         .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTime}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var due) && due > 0 && due <= Calendar.Milliseconds(now)).Select(entry => entry.Player),
+            .Where(entry => long.TryParse(entry.Due, out var due) && due > 0 && due <= Calendar.Milliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 
     // ---- settings ----

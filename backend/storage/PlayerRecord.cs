@@ -216,6 +216,7 @@ public sealed partial class PlayerRecord
 
     public static void Delete(ISession session, string player)
     {
+        session.Lock(player);
         var aside = PlayerRepair.Aside(player);
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
             session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, aside.From, aside.To);

@@ -29,6 +29,27 @@ public sealed class EventTests : IDisposable
         Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
     }
 
+    /// <summary>A database does both at once.</summary>
+    [Fact]
+    public void Whoever_is_forgotten_while_a_package_is_on_its_way_is_forgotten_with_it()
+    {
+        for (var i = 0; i < 50; i++)
+        {
+            string? ticket = null, source = $"{Guid.NewGuid()}";
+            var player = ((LoginReply)Ask(new LoginRequest($"device-{source}"))!).PlayerId;
+            var checksum = EventCollector.Checksum(Body(source), ((EventsKeyReply)Ask(new StartEventsRequest(source))!).Key);
+            Parallel.Invoke(() => Ask(new EventPackageRequest(source, checksum, Body(source))), () => _career.Server.Storage.Transaction(session =>
+            {
+                if (i % 2 == 0) EventCollector.Forget(session, new(source));
+                else PlayerRecord.Delete(session, player);
+                return true;
+            }));
+
+            object? Ask(object request) => _career.Server.Handle(request, ref ticket).Reply;
+        }
+        Assert.Empty(Kept);
+    }
+
     [Fact]
     public void A_package_with_a_wrong_checksum_sender_or_shape_is_refused_whole()
     {
