@@ -28,7 +28,8 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_known)) MakeOwn(now);
         _file = file ?? _known;
         _seen = File.ReadAllBytes(_file);
-        _shown = Read(_file, out var isTrusted);
+        // One that has run out is renewed, as a rule, and players' address stays.
+        _shown = Read(_file, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
         if (!File.Exists(_known)) KeyFile.Write(_known, _shown.TargetCertificate.Export(X509ContentType.Pfx));
@@ -51,6 +52,9 @@ public sealed class ServiceCertificate
     /// <summary>From then on nobody comes in, if it isn't renewed; none where players go by the key.</summary>
     public DateTime? End => Pin == null ? Shown.TargetCertificate.NotAfter : null;
 
+    /// <summary>Why a renewed file isn't taken up, if it isn't.</summary>
+    public string? Obstacle { get; private set; }
+
     public SslStreamCertificateContext Shown
     {
         get
@@ -62,12 +66,14 @@ public sealed class ServiceCertificate
 
     private void TakeUpNewer()
     {
+        if (_file == _known) return;
+        var isTrusted = false;
         try
         {
             var bytes = File.ReadAllBytes(_file);
-            if (_file == _known || bytes.AsSpan().SequenceEqual(_seen)) return;
-            var newer = Read(_file, out var isTrusted);
-            _seen = bytes;
+            var newer = bytes.AsSpan().SequenceEqual(_seen) ? null : Read(_file, out isTrusted);
+            (_seen, Obstacle) = (bytes, null);
+            if (newer == null) return;
             if (Pin == null ? isTrusted : Pin == Key(newer))
             {
                 _shown = newer;
@@ -79,11 +85,13 @@ public sealed class ServiceCertificate
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
-            // It is being written. The next connection looks again.
+            // Often it is only being written, so the next connection looks again.
+            var obstacle = $"{_file} can't be taken up yet, so the certificate from before stays: {error.Message}";
+            if (obstacle != Obstacle) _log(Obstacle = obstacle);
         }
     }
 
-    private SslStreamCertificateContext Read(string file, out bool isTrusted)
+    private SslStreamCertificateContext Read(string file, out bool isTrusted, X509VerificationFlags overlooked = X509VerificationFlags.NoFlag)
     {
         var all = new X509Certificate2Collection();
         X509Certificate2 own;
@@ -91,7 +99,7 @@ public sealed class ServiceCertificate
         {
             var key = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
             all.ImportFromPemFile(file);
-            using var read = X509Certificate2.CreateFromPemFile(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? null : key);
+            using var read = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? file : key);
             // Not every system can serve with a key that was only read.
             own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
         }
@@ -100,17 +108,28 @@ public sealed class ServiceCertificate
             all = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null, X509KeyStorageFlags.Exportable);
             own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} holds no key.");
         }
-        isTrusted = own.MatchesHostname(_host) && IsTrusted(own, all);
+        isTrusted = own.MatchesHostname(_host) && IsTrusted(own, all, overlooked);
         return SslStreamCertificateContext.Create(own, all, offline: true);
     }
 
-    private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection others)
+    private static X509Certificate2 ReadPem(string file, string key)
+    {
+        try
+        {
+            return X509Certificate2.CreateFromPemFile(file, key);
+        }
+        catch (ArgumentException)
+        {
+            throw new CryptographicException($"The key in {key} belongs to another certificate.");
+        }
+    }
+
+    private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection others, X509VerificationFlags overlooked)
     {
         using var chain = new X509Chain();
         (chain.ChainPolicy.RevocationMode, chain.ChainPolicy.DisableCertificateDownloads) = (X509RevocationMode.NoCheck, true);
         chain.ChainPolicy.ExtraStore.AddRange(others);
-        // One that has run out is renewed, as a rule, and players' address stays.
-        chain.ChainPolicy.VerificationFlags = X509VerificationFlags.IgnoreNotTimeValid;
+        chain.ChainPolicy.VerificationFlags = overlooked;
         return chain.Build(certificate);
     }
 

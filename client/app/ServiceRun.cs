@@ -226,7 +226,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _days) warn($"The certificate {(days < 0 ? "has run out" : $"runs out in {days} days")}. Renew it: without that nobody comes in.");
+        if (days < _days) warn($"The certificate {(days < 0 ? "has run out" : $"runs out in {days} days")}. {certificate!.Obstacle ?? "Renew it: without that nobody comes in."}");
         _days = Math.Min(days, DaysToRenew + 1);
     }
 }

@@ -83,6 +83,10 @@ public class ServiceTests
         // Games from before know the whole certificate, not its key.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
         Assert.Equal([first, first], await Ask());
+        // A certificate may be written before its key.
+        Renew(key, otherKey);
+        Assert.Equal([first, first], await Ask());
+        Assert.Contains("belongs to another certificate", Assert.Single(said));
         var second = Renew(key);
         Assert.Equal([second, null], await Ask());
         Renew(otherKey);
@@ -93,10 +97,10 @@ public class ServiceTests
 
         ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, said.Add);
 
-        string Renew(ECDsa with)
+        string Renew(ECDsa with, ECDsa? beside = null)
         {
             using var made = new CertificateRequest("CN=localhost", with, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
-            File.WriteAllText(file, made.ExportCertificatePem() + "\n" + with.ExportPkcs8PrivateKeyPem());
+            File.WriteAllText(file, made.ExportCertificatePem() + "\n" + (beside ?? with).ExportPkcs8PrivateKeyPem());
             return made.GetCertHashString(HashAlgorithmName.SHA256);
         }
 
