@@ -173,6 +173,28 @@ public sealed class SeveralServersTests : IDisposable
     }
 
     [Fact]
+    public async Task Whoever_keeps_his_account_at_the_last_moment_has_it_though_another_service_clears_up()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var person = new Person("device-undecided");
+        person.LogIn(_machines[0].Backend);
+        person.Call(_machines[0].Backend, server => server.GDPR_DeleteAccount());
+        // By the third machine's clock his time is over.
+        Pass(TimeSpan.FromDays(30).TotalSeconds - 30);
+        var (id, other) = (person.Id, Task.CompletedTask);
+        _machines[0].Backend.Change(id, call =>
+        {
+            new AccountFunctions(call).GDPR_RemoveDeletionRequest();
+            other = Task.Run(() => new Person("device-next").LogIn(_machines[2].Backend));
+            while (!other.IsCompleted && call.Session.Query("SELECT count(*) FROM pg_locks WHERE NOT granted", row => row.GetInt64(0))[0] == 0) { }
+        });
+        await other;
+        person.LogIn(_machines[0].Backend);
+        Assert.Equal(id, person.Id);
+    }
+
+    [Fact]
     public void A_database_that_was_away_costs_nobody_his_race()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
