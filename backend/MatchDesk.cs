@@ -317,6 +317,10 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
                     End(call);
                 });
             }
+            catch (BackendFailure gone) when (gone.Code == BackendErrorCode.AccountNotFound)
+            {
+                // His account was deleted while he raced.
+            }
             catch (UnreadableRecord record)
             {
                 broken = record;

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Backend;
 using Career;
+using ServiceTool;
 using VLTShared;
 
 namespace Tests;
@@ -112,6 +113,33 @@ public class StorageTests
         career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket);
         foreach (var table in new[] { "players WHERE id", "data WHERE player", "event_sources WHERE player" })
             Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
+    }
+
+    [Fact]
+    public void An_account_that_goes_in_mid_race_keeps_nobody_else_from_his_result()
+    {
+        using var career = new TestCareer(series: 1);
+        string? ticket = null;
+        var gone = LogIn("another-machine-01");
+        Call(server => server.GDPR_DeleteAccount());
+        career.Clock.Move(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
+        career.Restart();
+        LogIn("another-machine-01");
+        foreach (var call in new Action<Action<IServerFunctions>>[] { Call, career.Call })
+        {
+            call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+            call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        }
+        var (desk, own) = (career.Server.Matches, career.Login.PlayerId);
+        var plan = desk.Open("server", "match", desk.GetWish(own, GameModes.Exhibition)!, [gone, own]);
+        career.Clock.Move(TimeSpan.FromHours(2));
+        LogIn("another-machine-02");
+        Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", gone));
+        desk.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        career.Arrange(call => Assert.NotNull(RaceSettlement.Waiting(call)));
+
+        string LogIn(string device) => ((LoginReply)career.Server.Handle(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
+        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.Handle(FunctionCall.Of(function).AsRequest(), ref ticket).Reply!).Granted();
     }
 
     [Fact]
