@@ -16,6 +16,9 @@ public sealed class RaceOutcome
     /// <summary>It may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
+    /// <summary>These stand on the board already; none where the result waits since before they did so at once.</summary>
+    public int? EventPoints;
+
     /// <summary>Who raced in place of the player's own drivers.</summary>
     public TeamSerialized? Lent;
 

@@ -76,15 +76,23 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 
     // ---- Points and prizes ----
 
-    /// <summary>Adds the race's points, and pays each step of the ladder that they reach.</summary>
-    public static void Score(ServerCall call, RaceOutcome race, RewardsResult result)
+    /// <summary>Counts on the board as soon as the race is over: whoever comes back to its result only after the event would find the others paid.</summary>
+    public static void Count(ServerCall call, RaceOutcome race)
     {
         if (Find(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
-        (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos));
-        var before = call.Player.Statistics.Get(Board, race.EventNumber);
-        var after = before + result.EventPts;
-        call.Player.Statistics.Set(Board, after, race.EventNumber);
+        race.EventPoints = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
+        call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, race.EventNumber) + race.EventPoints.Value, race.EventNumber);
+    }
+
+    /// <summary>Pays each step of the ladder that the race's points have reached.</summary>
+    public static void Score(ServerCall call, RaceOutcome race, RewardsResult result)
+    {
+        if (race.EventPoints == null) Count(call, race);
+        if (Find(call.Content, race.Event) is not { } championship) return;
+        (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, race.EventPoints!.Value);
+        var after = call.Player.Statistics.Get(Board, race.EventNumber);
+        var before = after - result.EventPts;
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         // The prize of the last event is his, though he never came to hear of it.
         if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();

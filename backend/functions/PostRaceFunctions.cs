@@ -75,6 +75,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
+        if (ticket.Mode == GameModes.Event) EventFunctions.Count(call, outcome);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);
         call.Player.Set(RaceSettlement.StateKey, (int)RaceResultState.HasResult);
     }

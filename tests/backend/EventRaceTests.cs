@@ -221,6 +221,28 @@ public class EventRaceTests
         Assert.InRange(career.Tokens - tokens, 3, 30);
     }
 
+    [Fact]
+    public void An_event_has_one_winner_also_when_he_has_not_yet_come_back_to_the_result_of_his_last_race()
+    {
+        using var career = new TestCareer(series: 1);
+        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
+        var (id, number, own) = (Now(career).data.id, EventClock.NumberOf(Now(career)), career.Login.PlayerId);
+        string? ticket = null;
+        var second = ((LoginReply)career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
+        foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
+            career.Server.Change(player, call =>
+            {
+                call.Player.Statistics.Set(EventFunctions.Board, points, number);
+                call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+            });
+        career.Call(server => server.Event_SelectTeam(new()));
+        Store(career, Enter(career), 1, 2);
+        career.Clock.Move(TimeSpan.FromDays(5));
+        career.Server.Change(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
+        Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
+        Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
+    }
+
     private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>To the second day of the next event of a kind.</summary>
