@@ -162,7 +162,7 @@ public sealed class ServiceRun : IDisposable
     private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, Foresight ahead)
     {
         var (calls, late) = (0L, 0L);
-        for (ahead.Look(_journal.Complain); !_signals.Wait(Minute); ahead.Look(_journal.Complain)) Tell();
+        for (Look(); !_signals.Wait(Minute); Look()) Tell();
 
         matches.Retire();
         for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
@@ -172,24 +172,26 @@ public sealed class ServiceRun : IDisposable
         }
         _journal.Say("Stopping.");
 
+        void Look() => ahead.Look(_journal.Complain, _options.Database == null ? default : Ask(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
+
         void Tell()
         {
             var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _journal.CountProblems());
             if (answered > calls || matches.Hub.MatchCount > 0 || problems > 0)
-                _journal.Say($"{CountPlayers(server)} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
+                _journal.Say($"{Ask(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
             (calls, late) = (answered, load.Late);
         }
     }
 
-    private string CountPlayers(GameServer server)
+    private static T Ask<T>(GameServer server, Func<ISession, T> question, T whileAway)
     {
         try
         {
-            return $"{server.Storage.Transaction(session => GameServer.CountOnline(session, _clock.UtcNow))}";
+            return server.Storage.Transaction(question);
         }
         catch (StorageException)
         {
-            return "?";
+            return whileAway;
         }
     }
 
@@ -214,9 +216,18 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
 
     private long _room = 2 * Scarce;
     private int _days = DaysToRenew + 1;
+    private TimeSpan _apart;
 
-    public void Look(Action<string> warn)
+    /// <param name="apart">How far this machine's clock is from that of the others who share the careers.</param>
+    public void Look(Action<string> warn, TimeSpan apart)
     {
+        if (apart < TimeSpan.FromMinutes(1)) _apart = default;
+        else if (apart >= _apart)
+        {
+            _apart = 2 * apart;
+            warn($"This machine's clock and the database's are {apart.TotalMinutes:0} minutes apart. Let the network set both: each service ends events and pays prizes by its own, so two could win the first one.");
+        }
+
         var room = Disk.RoomAt(folder);
         if (room >= Scarce) _room = 2 * Scarce;
         else if (room < _room && room <= _room / 2)
