@@ -22,7 +22,7 @@ public sealed partial class GameServer
         if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
         Storage.Transaction(session =>
         {
-            foreach (var player in AccountFunctions.TheGone(session, new(now)).Order(StringComparer.Ordinal)) session.Lock(player);
+            foreach (var player in AccountFunctions.TheGone(session, new(now))) session.Lock(player);
             // Whoever keeps his account in this very moment, through another service, has done so by now.
             foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
