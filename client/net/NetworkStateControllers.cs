@@ -112,12 +112,15 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, Of(inPrevious), Of(inMostRecent));
-        var condition = from.tyreCondition != to.tyreCondition ? to.tyreCondition
-            : SimMathf.Lerp(data.tyreSet.GetCondition(), to.tyreCondition, LerpValue);
-        data.UpdateTyreSet((TyreSet.Compound)to.tyreCompound, condition);
+        // The crew's work is seen while the car stands in its box. As late as the rest it would be seen when the car is long gone.
+        if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtBox())
+        {
+            var newest = Of(networkStates[^1]);
+            data.UpdateTyreSet((TyreSet.Compound)newest.tyreCompound, newest.tyreCondition);
+            data.carConditionNormalized = newest.carConditionNormalized;
+        }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
-        data.carConditionNormalized = to.carConditionNormalized;
         // In a long silence a car may have been guessed a lap further. Away from the line the news know better.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }

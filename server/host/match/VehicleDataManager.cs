@@ -13,6 +13,9 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     private readonly MSG_Update_RegularState mRegularMessageCache = new();
     private float mFrequentUpdateTimer, mRegularUpdateTimer;
 
+    /// <summary>The cars that stand in their boxes, a bit each.</summary>
+    private int mServed;
+
     /// <summary>Once a frame of the host.</summary>
     public void CheckSendNetworkStates()
     {
@@ -23,11 +26,21 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
             mFrequentUpdateTimer = 0;
             SendUpdateMessageType(StateType.FrequentData);
         }
-        if (mRegularUpdateTimer >= regularUpdateTimerInterval)
+        if (HasEndedStop() || mRegularUpdateTimer >= regularUpdateTimerInterval)
         {
             mRegularUpdateTimer = 0;
             SendUpdateMessageType(StateType.RegularData);
         }
+    }
+
+    /// <summary>Then a car has its new tyres, and would be far down the road by the time at which they are told otherwise.</summary>
+    private bool HasEndedStop()
+    {
+        var before = mServed;
+        mServed = 0;
+        foreach (var car in race.vehicleManager.vehicles)
+            if (car.setup.state == SessionSetup.State.ChangingSetup) mServed |= 1 << car.id;
+        return (before & ~mServed) != 0;
     }
 
     public void SendUpdateMessageType(StateType type) => send(type, GetUpdateMessage(type));

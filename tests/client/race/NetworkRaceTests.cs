@@ -128,6 +128,26 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void A_car_gets_its_new_tyres_while_it_stands_in_its_box()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
+        var stops = new HashSet<int>();
+        Follow(_ => true, _ =>
+        {
+            for (var car = 0; car < 20; car++)
+            {
+                var (road, tyres) = (Shown(car).pathController, Shown(car).vehicleData.tyreSet.GetCondition());
+                if (road.currentPathType == global::PathController.PathType.PitboxEntry && !road.IsAtBox()) Assert.InRange(tyres, 0, .5f);
+                if (road.currentPathType != global::PathController.PathType.PitboxExit) continue;
+                Assert.InRange(tyres, .95f, 1);
+                stops.Add(car);
+            }
+            return stops.Count < 5;
+        });
+    }
+
+    [Fact]
     public void Cars_drive_on_while_packets_are_lost_and_never_jump()
     {
         using var run = new RaceRun();
