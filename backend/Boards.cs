@@ -70,8 +70,8 @@ public sealed class Boards(GameServer server)
         LeaderboardEntry Unplaced(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? asked) => Math.Clamp(asked ?? (board == EventFunctions.Board ? EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))
-        : PlayerStatistics.VersionOf(board, server.Clock.UtcNow)), 0, LastVersion);
+    private int Version(string board, int? asked) => board == EventFunctions.Board ? Math.Max(0, asked ?? EventFunctions.Held(server).Number)
+        : Math.Clamp(asked ?? PlayerStatistics.VersionOf(board, server.Clock.UtcNow), 0, LastVersion);
 
     private static LeaderboardReply Reply(string board, int version, List<LeaderboardEntry> rows) =>
         new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
@@ -233,9 +233,11 @@ public sealed class Boards(GameServer server)
     /// <summary>Who races in an event, up to a dozen races in all. One that was published without a first day has players only.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var held = server.TitleData.Event(now);
-        if (number < FirstDay || number > Calendar.DayIndex(now)) yield break;
-        var gone = EventClock.NumberOf(held) != number ? 1 : Math.Clamp((now - Calendar.DayStart(number)).TotalDays / held.data.durationDays, 0, 1);
+        var (held, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
+        if (number < FirstDay || first > now) yield break;
+        // Nobody has raced more when another event takes its place.
+        var lasts = EventClock.NumberOf(held) == number ? held.data.durationDays : EventClock.Turn(server.Content.Events.EventsData, first).data.durationDays;
+        var gone = Math.Clamp((now - first).TotalDays / lasts, 0, 1);
         for (var i = 0; i < EventTeams; i++)
         {
             var luck = new Dice("event", number, i);

@@ -99,7 +99,7 @@ public sealed class NewsDesk
             || Array.Find(_call.Content.Events.EventsData, held => held.id == played.lastPlayedEventID) is not { } held
             || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.id) is not { } about) return;
         // The boards of the week are counted by then: it is the newest that Monday has to tell.
-        var ended = Calendar.DayStart(played.lastPlayedLeaderboardVersion + held.durationDays).AddHours(2);
+        var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + held.durationDays).AddHours(2);
         if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
         var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);

@@ -297,8 +297,12 @@ public sealed class TitleData : ICareerTables
     /// <summary>What is published is held in its own weeks; in all others the authored events take turns.</summary>
     public EventData Event(DateTime now)
     {
-        var held = _later.Contains("EventData") && Authored<EventData>("EventData") is var own && EventClock.IsItsWeek(own.data, now) ? own : EventClock.Turn(_server.Content.Events.EventsData, now);
-        return EventClock.At(held, EventFunctions.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
+        var events = _server.Content.Events.EventsData;
+        var published = _later.Contains("EventData") && Authored<EventData>("EventData") is var own && EventClock.IsItsWeek(own.data, now) ? own : null;
+        var held = published ?? EventClock.Turn(events, now);
+        var at = EventClock.At(held, EventFunctions.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
+        at.isInstead = published != null && EventClock.Turn(events, Calendar.FromMilliseconds(at.data.startDateUTCMS)).data.id != held.data.id;
+        return at;
     }
 
     public const int PassDays = 28;

@@ -132,6 +132,10 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
             || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
+        // One that made way for another may come back after it has paid.
+        var paid = PaidBoards.Of(call, Board, 0);
+        if (paid.Contains(played.lastPlayedLeaderboardVersion)) return won;
+        paid.Add(played.lastPlayedLeaderboardVersion);
 
         var place = call.Server.Boards.Position(call.Session, Board, played.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = BoardPlaces.BracketOf(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);

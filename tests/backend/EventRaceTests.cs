@@ -179,6 +179,37 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void An_event_that_makes_way_for_another_pays_once_and_its_points_do_not_count_there()
+    {
+        using var career = new TestCareer(series: 1);
+        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
+        career.Call(server => server.Event_SelectTeam(new()));
+        for (var race = 0; race < 6; race++) Finish(career, Enter(career));
+        var (tokens, place) = (career.Tokens, career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single());
+        Assert.Equal(6 * 47, place.StatValue);
+        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName, "EventData.json");
+        File.WriteAllText(file, Json.Write(new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = Now(career).data.startDateUTCMS, durationDays = 6 } }));
+        career.Publish(Path.Combine(career.Folder, "published"));
+        Assert.Equal((0, 4), (career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, Now(career).data.id));
+        career.Call(server => server.Championship_RefundRaceFees());
+        Assert.Equal(tokens, career.Tokens);
+        // Computer teams haven't raced on all at once.
+        var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
+        Assert.Equal(BoardPlaces.BracketOf(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
+        Assert.Equal(47, Finish(career, Enter(career)).TotalPoints);
+
+        // The other one comes back, and has been paid.
+        File.Delete(file);
+        career.Restart();
+        Assert.Equal(7 * 47, Finish(career, Enter(career)).TotalPoints);
+        career.Clock.Move(TimeSpan.FromDays(6));
+        Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
+    }
+
+    [Fact]
     public void Where_teams_are_lent_the_own_drivers_stay_at_home_and_so_do_their_contracts_their_traits_and_a_banned_strategy()
     {
         using var career = new TestCareer(series: 1);

@@ -63,7 +63,12 @@ public static class EventClock
     public static bool GoesOn(EventData held, DateTime now) => held.state == EventData.State.Running
         && (held.data.GetEndDateUTCMS() < 0 || held.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
 
-    /// <summary>Tells each time that an event is held from all others; later ones have higher numbers.</summary>
-    public static int NumberOf(EventData held) =>
-        held.data.startDateUTCMS < 0 ? held.data.id : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS));
+    /// <summary>More days than anybody counts.</summary>
+    private const int Instead = 100_000;
+
+    /// <summary>Tells each time that an event is held from all others, also from one that was to begin on the same day: none inherits another's points.</summary>
+    public static int NumberOf(EventData held) => held.data.startDateUTCMS < 0 ? held.data.id
+        : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS)) + (held.isInstead ? Instead * held.data.id : 0);
+
+    public static int FirstDayOf(int number) => number % Instead;
 }

@@ -12,6 +12,9 @@ public class EventData
 
     public State state;
     public int daysUntilStart, daysUntilEnd, raceIndex;
+
+    /// <summary>It was published, and took the place of the week's own.</summary>
+    public bool isInstead;
     public EventDataEntry data = new();
     public EventChampionshipData? championshipData;
 }
