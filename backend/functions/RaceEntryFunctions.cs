@@ -43,7 +43,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = GiveBack();
         var fee = FeeFor(mode);
-        (fee.Mode, fee.Championship) = (mode, call.Place.Championship);
+        (fee.Mode, fee.Championship, fee.Event) = (mode, call.Place.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -81,9 +81,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
-    /// <summary>Whoever pays for another race still holds the ticket of the one before until he sets off.</summary>
+    /// <summary>
+    /// Whoever pays for another race still holds the ticket of the one before until he sets off. And nobody races on the fee of an event
+    /// that has made way for another: that one may cost something else, and lend other teams or none.
+    /// </summary>
     public static bool MayRace(ServerCall call, GameModes mode) =>
-        HasPaid(call, mode) && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
+        HasPaid(call, mode) && call.Player.Get<PaidFee>(FeeKey).Event is var held && (held == null || held == EventFunctions.Held(call.Server).Number) && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckPaid(ServerCall call, GameModes mode)
     {

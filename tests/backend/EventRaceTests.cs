@@ -179,7 +179,7 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void An_event_that_makes_way_for_another_pays_once_and_its_points_do_not_count_there()
+    public void An_event_that_makes_way_for_another_pays_once_and_neither_its_points_nor_its_fees_count_there()
     {
         using var career = new TestCareer(series: 1);
         GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
@@ -194,6 +194,7 @@ public class EventRaceTests
         File.WriteAllText(file, Json.Write(new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = Now(career).data.startDateUTCMS, durationDays = 6 } }));
         career.Publish(Path.Combine(career.Folder, "published"));
         Assert.Equal((0, 4), (career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, Now(career).data.id));
+        Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // Computer teams haven't raced on all at once.

@@ -22,5 +22,8 @@ public sealed class PaidFee
     /// <summary>Unknown of what was paid before games noted it.</summary>
     public int? Championship;
 
+    /// <summary>The number of the event that it was paid for.</summary>
+    public int? Event;
+
     public bool WasFree() => MN + PT + EC == 0;
 }
