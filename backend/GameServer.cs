@@ -76,6 +76,11 @@ public sealed partial class GameServer : IDisposable
         try
         {
             if (options.Storage == null) Matches.CloseAll();
+            Storage.Transaction(session =>
+            {
+                TitleData.GoOnWithPass(session, options.Clock.UtcNow);
+                return true;
+            });
         }
         catch
         {

@@ -47,6 +47,33 @@ public class SeasonPassTests
     }
 
     [Fact]
+    public void A_pass_that_runs_goes_on_when_others_are_published()
+    {
+        using var career = new TestCareer();
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName, "SeasonPassData.json");
+        var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>("SeasonPassData"), Runs());
+        for (var more = 1; more < 4; more++)
+        {
+            passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
+            passes[^1].name = $"New {more}";
+            Publish(passes);
+            Assert.Equal(before, Runs());
+        }
+        Publish(passes[^2..]);
+        Assert.Equal(before, Runs());
+        career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
+        career.Restart();
+        Assert.Equal("New 2", Runs());
+
+        string Runs() => career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
+        void Publish(SeasonPassDataEntry[] list)
+        {
+            File.WriteAllText(file, Json.Write(list));
+            career.Publish(Path.Combine(career.Folder, "published"));
+        }
+    }
+
+    [Fact]
     public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
     {
         using var career = new TestCareer();
