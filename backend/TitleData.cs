@@ -122,6 +122,7 @@ public sealed class TitleData : ICareerTables
     {
         var own = _authored.TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
+        if (value is Array { Length: < TournamentClock.Rosters } and (TournamentRosterData[] or TournamentStoreEntry[])) throw new JsonException($"It holds fewer than the {TournamentClock.Rosters} that take turns.");
         // Switches that are left out are off.
         if (value is IDictionary named and not Dictionary<string, bool> && own is JsonObject all && all.Select(entry => entry.Key).Where(name => !named.Contains(name)).ToArray() is { Length: > 0 } missing)
             throw new JsonException($"It lacks {string.Join(", ", missing)}.");

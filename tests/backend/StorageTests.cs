@@ -186,6 +186,7 @@ public class StorageTests
     [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }", "milliseconds")]
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It holds nothing.")]
+    [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "It holds fewer than")]
     [InlineData("DownloadPage", "\"www.example.org\"", "is no address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "It lacks ")]
     public void A_slip_in_published_configuration_is_told_at_the_start(string key, string text, string where)
