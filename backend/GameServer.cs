@@ -268,7 +268,7 @@ public sealed partial class GameServer : IDisposable
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
-        PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
+        PlayerId = player.Id, DisplayName = own ? player.Name : player.NameForOthers, AvatarUrl = player.AvatarUrl,
         Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
         Created = player.Created,
         LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHash),

@@ -15,7 +15,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     public List<FriendData> Friends_GetFriendsData() => [.. MatchDesk.FriendsOf(call.Player)
         .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
-            PlayfabID = friend.Id, DisplayName = friend.Name, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
+            PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
             Series = friend.Place.Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
             Cosmetics = friend.Looks,
         })];
@@ -51,7 +51,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
                 open.Add(new()
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
-                    SenderDisplayName = sender.Name, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
+                    SenderDisplayName = sender.NameForOthers, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
                     Cosmetics = sender.Looks, Sent = invitation.Sent,
                 });
             else invitations.Remove(invitation);

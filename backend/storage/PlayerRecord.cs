@@ -21,6 +21,10 @@ public sealed partial class PlayerRecord
     public DateTime Created { get; }
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
+
+    /// <summary>Once enough have complained of it, nobody else reads the own one.</summary>
+    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.InPlaceOf(Id) : Name;
+
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
     public List<string> Tags { get; }

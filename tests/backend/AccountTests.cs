@@ -124,6 +124,7 @@ public class AccountTests
         using var career = new TestCareer();
         career.Server.Change(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
         // Nor does it help to come back to the first one.
+        string? ticket = null;
         foreach (var name in new[] { "Day Shift", "Late Shift", "Day Shift" })
         {
             career.Ask(new UpdateDisplayNameRequest(name));
@@ -131,7 +132,6 @@ public class AccountTests
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
             {
-                string? ticket = null;
                 var other = ((LoginReply)career.Server.Handle(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
                 career.Server.Change(other, call =>
                 {
@@ -141,6 +141,8 @@ public class AccountTests
                 });
             }
             Assert.True(IsHidden());
+            // Nor is it read in a room of friends.
+            Assert.Equal(TeamNames.InPlaceOf(career.Login.PlayerId), ((PlayerProfile)career.Server.Handle(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
         bool IsHidden() => career.Ask(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");

@@ -108,7 +108,7 @@ public sealed class Leaderboards
     internal static LeaderboardTableEntry Row(Entry entry)
     {
         var mine = entry.PlayerId == Player.mPlayfabPlayerID;
-        var name = mine ? Player.mPlayerName : entry.SanitiseName ? RandomNameAsset.NameFor(entry.PlayerId) : entry.DisplayName;
+        var name = mine ? Player.mPlayerName : entry.SanitiseName ? TeamNames.InPlaceOf(entry.PlayerId) : entry.DisplayName;
         var card = mine ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(entry.PlayerId, name, entry.Cosmetics) with { Picture = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, mine) { PlayerId = entry.PlayerId, Card = card };
     }

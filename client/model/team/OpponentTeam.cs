@@ -199,7 +199,7 @@ public sealed class OpponentTeam : Team
         }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));
     }
 
-    public void SanitiseTeamName() => mSanitizedTeamName = RandomNameAsset.NameFor(GetPlayfabID());
+    public void SanitiseTeamName() => mSanitizedTeamName = TeamNames.InPlaceOf(GetPlayfabID());
 
     public void SetRival()
     {

@@ -118,6 +118,6 @@ public class UITier7BannedStrategy : UIStrategy
         var me = MultiplayerClient.instance.data;
         if (pick.PlayerId == me.mPlayfabPlayerID) return me.mPlayerName;
         return pick.PlayerProfile!.Tags.Exists(tag => tag.Contains(HidesName))
-            ? RandomNameAsset.NameFor(pick.PlayerId) : pick.PlayerProfile.DisplayName;
+            ? TeamNames.InPlaceOf(pick.PlayerId) : pick.PlayerProfile.DisplayName;
     }
 }
