@@ -318,6 +318,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
+            // Another event may have taken its place since the game asked: the player sees it while he waits, or after a refusal.
+            if (gameMode == GameModes.Event) Live.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Live.userDataManager.exhibitionData.Index = Live.titleDataManager.GetDailyIndex();
         });
     }
