@@ -321,31 +321,26 @@ public sealed class TitleData : ICareerTables
     /// <summary>The passes that were written take turns; their numbers go on counting.</summary>
     public SeasonPassDataEntry PassOf(int number)
     {
-        var passes = Authored<SeasonPassDataEntry[]>(PassKey);
-        var pass = passes[(number + _passAhead) % passes.Length];
+        var passes = Json.Read<SeasonPassDataEntry[]>(_passes.FindLast(list => list.From <= number)?.Passes ?? _authored[PassKey]);
+        var pass = passes[number % passes.Length];
         pass.id = number;
         return pass;
     }
 
     private const string PassKey = "SeasonPassData";
-    private int _passAhead;
+    private List<PassList> _passes = [];
 
-    private sealed class PassTurns { public SeasonPassDataEntry[] Passes = []; public int Ahead; }
+    /// <param name="From">The number of the first pass that is one of these.</param>
+    private sealed record PassList(int From, string Passes);
 
-    /// <summary>The pass that runs goes on when others are published: players are half-way through it. Of the same name it may be a mended one.</summary>
-    public void GoOnWithPass(ISession session, DateTime now)
+    /// <summary>Others begin when the pass that runs is over: players are half-way through it, and some have yet to get what earlier ones owe them.</summary>
+    public void KeepPasses(ISession session, DateTime now)
     {
-        var (number, passes) = (Calendar.DayIndex(now) / PassDays, Authored<List<SeasonPassDataEntry>>(PassKey));
-        var before = session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), PassKey).FirstOrDefault();
-        if (before != null && Json.Read<PassTurns>(before) is { Passes: var known, Ahead: var ahead })
-        {
-            var at = (number + ahead) % known.Length;
-            var running = known[at];
-            if (passes.ElementAtOrDefault(at)?.name != running.name) at = passes.FindIndex(pass => pass.name == running.name);
-            if (at < 0) passes.Insert(at = 0, running);
-            (_authored[PassKey], _passAhead) = (Json.Write(passes), (at - number % passes.Count + passes.Count) % passes.Count);
-        }
-        var after = Json.Write(new PassTurns { Passes = [.. passes], Ahead = _passAhead });
-        if (after != before) session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", PassKey, after);
+        var (next, written) = (Calendar.DayIndex(now) / PassDays + 1, _authored[PassKey]);
+        _passes = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<PassList>>(row.GetString(0)), PassKey).FirstOrDefault() ?? [];
+        if (_passes.LastOrDefault()?.Passes == written) return;
+        _passes.RemoveAll(list => list.From >= next);
+        if (_passes.LastOrDefault()?.Passes != written) _passes.Add(new(_passes.Count == 0 ? 0 : next, written));
+        session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", PassKey, Json.Write(_passes));
     }
 }

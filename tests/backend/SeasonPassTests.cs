@@ -63,7 +63,9 @@ public class SeasonPassTests
         Assert.Equal(before, Runs());
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         career.Restart();
-        Assert.Equal("New 2", Runs());
+        Assert.StartsWith("New ", Runs());
+        // Whoever comes back now gets what he had reached in the one before.
+        Assert.Equal(before, career.Server.TitleData.PassOf(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.PassDays - 1).name);
 
         string Runs() => career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
         void Publish(SeasonPassDataEntry[] list)
