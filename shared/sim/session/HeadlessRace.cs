@@ -43,10 +43,11 @@ public sealed class HeadlessRace
     /// <summary>Steps since lights out.</summary>
     public int Steps => _host.stepsRun;
 
-    /// <summary>Leaves one car alone on the road: the others stay on the grid and nobody sees them.</summary>
+    /// <summary>Leaves one car alone on the road, and nothing else on it: the others stay on the grid and nobody sees them.</summary>
     public void DriveAlone(RacingVehicle vehicle)
     {
         foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
+        Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
     }
 
     /// <summary>From now on a frame is a single step, for tools that look at every one.</summary>
