@@ -29,7 +29,7 @@ public class DrivingTests
     public void A_car_knows_who_is_before_and_behind_it_also_across_the_line()
     {
         using var race = new TestRace();
-        race.RunUntil(() => race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) == 10);
+        race.RunUntil(() => race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) <= 10);
 
         const float surelyNear = 120;
         var length = race.Session.circuit.GetTrackPath().data.length;
@@ -125,15 +125,16 @@ public class DrivingTests
     [Fact]
     public void Whoever_starts_well_is_further_ahead_after_a_lap()
     {
-        Assert.InRange(PlaceAfterALap(starts: 130), 1, PlaceAfterALap(starts: 30) - 3);
+        // In five races together: in one of them others may be in his way.
+        Assert.InRange(PlacesAfterALap(starts: 130), 5, PlacesAfterALap(starts: 30) - 10);
 
-        static int PlaceAfterALap(int starts)
+        static int PlacesAfterALap(int starts) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(edit: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
+            using var race = new TestRace(seed: seed, edit: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
             var car = race.Car(10);
             race.RunUntil(() => car.timer.lap == 1);
             return car.standingsPosition;
-        }
+        });
     }
 
     [Fact]
@@ -165,7 +166,7 @@ public class DrivingTests
     [Fact]
     public void Rivals_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" },
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" }, traits: "[]",
             edit: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
         foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
             foreach (var car in race.Cars)

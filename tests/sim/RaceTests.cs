@@ -44,8 +44,9 @@ public class RaceTests
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
         var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, home[car.id])).ToArray();
         Assert.Equal(order.Order(), order);
-        var fastest = cars.SelectMany(car => car.timer.lapData, (car, lap) => (car, lap.time)).MinBy(lap => lap.time).car;
-        Assert.Equal(results.Select((_, team) => team == fastest.id / 2 ? fastest.id % 2 + 1 : 0), results.Select(team => (int)team.FL));
+        // Several may have been as fast.
+        var fastest = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
+        Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastest.timer.lapData.Min(lap => lap.time));
         Assert.Empty(race.Complaints);
     }
 
@@ -54,6 +55,7 @@ public class RaceTests
     {
         using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
+        race.Race.DriveAlone(car);
         race.Race.StepSingly();
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -78,7 +80,7 @@ public class RaceTests
     [Fact]
     public void Whoever_takes_the_flag_in_the_pits_drives_on_from_there()
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 });
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
         race.Race.StepSingly();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
         foreach (var car in race.Cars) car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);

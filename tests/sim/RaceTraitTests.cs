@@ -71,9 +71,10 @@ public class RaceTraitTests
         float Figure(string truths, string values)
         {
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
-                edit: (team, stats) => stats.Car1Traits = team == 0 ? [1] : []);
+                // Others may start as well by luck, and whoever starts better may be held up later on.
+                edit: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
             var car = race.Car(0);
-            race.RunUntil(() => gains is "way" or "charge" ? race.Race.Seconds > 20 : car.timer.lap == 2);
+            race.RunUntil(() => gains switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
             return gains switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),

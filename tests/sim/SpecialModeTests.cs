@@ -75,16 +75,17 @@ public class SpecialModeTests
     {
         Assert.True(Drive(true) < Drive(false));
 
-        float Drive(bool fetches)
+        // A single race may owe as much to chance.
+        float Drive(bool fetches) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1);
+            using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1, seed: seed);
             var car = race.Car(0);
             race.Race.DriveAlone(car);
             race.RunUntil(() => race.Session.lap == 2);
             if (fetches) car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
             race.RunUntil(() => car.timer.lap == 4);
             return car.timer.lapData.Sum(lap => lap.time);
-        }
+        });
     }
 
     [Fact]

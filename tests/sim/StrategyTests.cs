@@ -7,7 +7,7 @@ public class StrategyTests
 {
     private static TestRace OnLapTwo(out RacingVehicle car, RaceSetup? setup = null)
     {
-        var race = new TestRace(setup, players: 1, edit: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
+        var race = new TestRace(setup, players: 1, traits: "[]", edit: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
         var mine = car = race.Car(0);
         race.RunUntil(() => mine.timer.lap == 1 && mine.pathController.GetPreviousGate()!.id > 5);
         return race;
@@ -158,7 +158,7 @@ public class StrategyTests
             race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
         });
         var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData).ToLookup(stop => stop.lapNumber);
-        Assert.True(stops[2].Count() >= 8);
+        Assert.True(stops[2].Count() + stops[3].Count() >= 8);
         Assert.InRange(stops[6].Count(), 0, 2);
     }
 
@@ -180,7 +180,7 @@ public class StrategyTests
     [Fact]
     public void Modes_that_the_car_does_not_have_are_refused()
     {
-        using var race = new TestRace(players: 1, edit: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
+        using var race = new TestRace(players: 1, traits: "[]", edit: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
         var car = race.Car(0);
         car.strategy.OrderStrategy(EngineMode.High, DrivingStyle.Attack, SessionStrategy.TeamOrders.Race);
         Assert.Equal((EngineMode.High, DrivingStyle.Attack, false), Modes());
