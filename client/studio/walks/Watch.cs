@@ -18,7 +18,7 @@ public sealed class Watch
     private readonly World _world;
     private readonly Company _company;
     private readonly Queue<HashSet<string>> _seen = new();
-    private readonly Dictionary<object, long> _wrongSince = [];
+    private readonly Dictionary<object, (string Why, long Since)> _wrong = [];
     private readonly HashSet<object> _asked = [];
     private readonly Moments _moments;
     private RaceMotion? _motion;
@@ -95,8 +95,10 @@ public sealed class Watch
     /// <param name="frames">Longer for what takes its time.</param>
     public string? IfItLasts(object truth, string? why, int frames = Moment)
     {
-        if (why == null) _wrongSince.Remove(truth);
-        else if (!_wrongSince.TryAdd(truth, Clock.Frame) && Clock.Frame - _wrongSince[truth] > frames) return why;
+        // What has changed since comes right in a moment of its own.
+        if (why == null) _wrong.Remove(truth);
+        else if (!_wrong.TryGetValue(truth, out var before) || before.Why != Walker.WithoutNumbers(why)) _wrong[truth] = (Walker.WithoutNumbers(why), Clock.Frame);
+        else if (Clock.Frame - before.Since > frames) return why;
         return null;
     }
 
