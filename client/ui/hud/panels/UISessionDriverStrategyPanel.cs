@@ -125,13 +125,12 @@ public class UISessionDriverStrategyPanel : UIElement
 
     private void SetupEngineModes(ICarView car, ICarOrders own)
     {
-        var next = 0;
+        EngineMode[] modes = [.. own.EngineModes.OrderBy(mode => Array.IndexOf(defaultUIOrder, mode))];
         for (var i = 0; i < engineModeOptions.Length; i++)
         {
-            while (next < defaultUIOrder.Length && !own.EngineModes.Contains(defaultUIOrder[next])) next++;
-            engineModeOptions[i].SetActive(next < defaultUIOrder.Length);
-            if (next == defaultUIOrder.Length) continue;
-            engineModeOptions[i].Setup(car, defaultUIOrder[next++], i, OnEngineModeChange);
+            engineModeOptions[i].SetActive(i < modes.Length);
+            if (i >= modes.Length) continue;
+            engineModeOptions[i].Setup(car, modes[i], i, OnEngineModeChange);
             engineModeOptions[i].SetReliabilityData(car);
         }
     }
