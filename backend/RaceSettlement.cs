@@ -146,7 +146,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             GameModes.Championship => _content.Payment(_content.Championship(race.Championship)!.PerRacePaymentID),
             GameModes.Exhibition => _content.Payment(_content.Series(race.Series)!.ExPerRacePayment),
             GameModes.Event => EventFunctions.Prizes(_content, race),
-            _ => null,
+            GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
         var team = Teams.OfPlayer(call, _player, race.Lent, race.Drivers);
