@@ -68,7 +68,7 @@ public static class Grants
         var (type, value) = (reward.rewardType, reward.rewardValue);
         switch (type)
         {
-            case <= RewardType.InstantResearchTokens:
+            case < RewardType.Material_Common1:
                 var currency = (CurrencyType)type;
                 if (currency == CurrencyType.InstantResearchTokens)
                     value = Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[currency], 0, value);
@@ -95,7 +95,7 @@ public static class Grants
     /// <summary>How much there is of a currency or a material; 0 for what isn't counted.</summary>
     public static int Total(this ServerCall call, RewardType type) => type switch
     {
-        <= RewardType.InstantResearchTokens => call.Player[(CurrencyType)type],
+        < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
         >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],
         _ => 0,
     };

@@ -20,7 +20,7 @@ public sealed class CareerCopies : IDisposable
         ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
     ];
 
-    private static readonly string[] RowColumns = ["tags", "data_version", "mn", "pt", "ec", "tt", "ir"];
+    private static readonly string[] RowColumns = ["tags", "data_version", .. PlayerRecord.PurseColumns];
 
     private readonly SqliteStorage _storage;
     private readonly TimeProvider _clock;

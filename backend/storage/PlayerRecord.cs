@@ -35,6 +35,20 @@ public sealed partial class PlayerRecord
 
     private readonly int[] _balances;
 
+    /// <summary>Each currency has its column, by its id.</summary>
+    public static readonly string[] PurseColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
+
+    private static readonly string Reading = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", PurseColumns)} FROM players WHERE id = $1",
+        Saving = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", PurseColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
+
+    /// <summary>A new currency begins at nothing, in careers that are older than it, too.</summary>
+    /// <param name="columns">The query that names those that there are.</param>
+    public static bool CompletePurse(ISession database, string columns)
+    {
+        foreach (var column in PurseColumns.Except(database.Query(columns, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
+        return true;
+    }
+
     private readonly DateTime _now;
     private Func<List<(string Key, string Value)>>? _dataAhead;
     private Func<List<ItemRow>>? _itemsAhead;
@@ -56,16 +70,15 @@ public sealed partial class PlayerRecord
     private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
         database.Later("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(
-        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
+    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(Reading,
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]), id).FirstOrDefault();
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, PurseColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
 
     public static PlayerRecord Create(ISession database, string id, DateTime now)
     {
         database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.Milliseconds(now));
-        return new(database, now, id, now, null, "", "", "", [], 0, new int[5]);
+        return new(database, now, id, now, null, "", "", "", [], 0, new int[PurseColumns.Length]);
     }
 
     // ---- data by key ----
@@ -196,10 +209,7 @@ public sealed partial class PlayerRecord
     {
         WriteChanges();
         if (!_rowChanged) return;
-        _database.Execute(
-            "UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, mn = $7, pt = $8, ec = $9, tt = $10, ir = $11 WHERE id = $1",
-            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion,
-            _balances[0], _balances[1], _balances[2], _balances[3], _balances[4]);
+        _database.Execute(Saving, [Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
         _rowChanged = false;
     }
 

@@ -72,7 +72,7 @@ public sealed class PostgresStorage : IStorage
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
                 foreach (var index in SqliteStorage.Indexes) session.Execute(index);
-                return true;
+                return PlayerRecord.CompletePurse(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
             });
         }
         catch

@@ -119,6 +119,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             {
                 Execute(Schema);
                 Whole(_ => Upgrade());
+                Whole(_ => PlayerRecord.CompletePurse(this, "SELECT name FROM pragma_table_info('players')"));
                 return true;
             }
         }

@@ -319,7 +319,7 @@ public class CareerFileTests
         career.Damage("""
             INSERT INTO players (id, created, name) VALUES ('AAAA', 1, 'ANÁ Racing');
             INSERT INTO statistics VALUES ('AAAA', 'GMAOptionA', 3000, 1), ($1, 'GMAOptionA', 3000, 1);
-            DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; DROP TABLE sessions; DROP TABLE tallies;
+            DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; ALTER TABLE players DROP COLUMN ir; DROP TABLE sessions; DROP TABLE tallies;
             PRAGMA user_version = 0;
             """);
         career.Restart();
