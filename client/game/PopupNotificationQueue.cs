@@ -220,7 +220,7 @@ public sealed class PopupNotificationQueue
         // A race among friends has won nothing that a page could show, and what was settled before this start has long been counted.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.Unread?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}", Texts.RaceResultsTitle));
+                $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}{Found(result.DC)}", Texts.RaceResultsTitle));
 
         static string Say(RewardsResult race, int car, int place)
         {
@@ -230,6 +230,14 @@ public sealed class PopupNotificationQueue
         }
 
         static string Won(RewardsDelta won) => won.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
+
+        static string Found(AwardDevelopmentCurrencyData? won)
+        {
+            if (won == null) return "";
+            var found = won.TraitDeltas.SelectMany(trait => trait.Items).Append(new() { DevItem = won.DevItem, Amount = won.Amount })
+                .Concat(won.Delta.Select((amount, kind) => new ShortDevItem { DevItem = kind, Amount = amount })).Where(item => item is { DevItem: >= 0, Amount: > 0 });
+            return $"\n{string.Join("  ", found.GroupBy(item => item.DevItem).OrderBy(kind => kind.Key).Select(kind => $"{DevelopmentItem.DevIcon[kind.Key]} +{kind.Sum(item => item.Amount)}"))}";
+        }
     }
 
     private static void ShowPromotion()

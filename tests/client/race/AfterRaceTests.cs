@@ -93,6 +93,7 @@ public class AfterRaceTests
         var notice = run.Notice();
         var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
         foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, told);
+        Assert.All(reward.DC!.Delta.Index().Where(won => won.Item > 0), won => Assert.Contains($"{DevelopmentItem.DevIcon[won.Index]} +", notice.text.Text));
         notice.OnContinueButton();
         run.At<HomeScreen>();
         Assert.Equal(money, Money);
