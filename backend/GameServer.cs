@@ -78,7 +78,7 @@ public sealed partial class GameServer : IDisposable
             if (options.Storage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.KeepPasses(session, options.Clock.UtcNow);
+                TitleData.KeepTurns(session, options.Clock.UtcNow);
                 return true;
             });
         }

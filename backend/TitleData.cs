@@ -183,8 +183,8 @@ public sealed class TitleData : ICareerTables
         var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in Moving(now))
             if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
-        // Of these two a list or a plan is published, never what games are to hear today.
-        (data["EventData"], data["SeasonPassData"]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)));
+        // Of these a list or a plan is published, never what games are to hear today.
+        (data["EventData"], data["SeasonPassData"], data[Ballots]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)), ListAt(Ballots, Calendar.WeekIndex(now)));
         _today = new(day, data);
         return data;
     }
@@ -321,26 +321,45 @@ public sealed class TitleData : ICareerTables
     /// <summary>The passes that were written take turns; their numbers go on counting.</summary>
     public SeasonPassDataEntry PassOf(int number)
     {
-        var passes = Json.Read<SeasonPassDataEntry[]>(_passes.FindLast(list => list.From <= number)?.Passes ?? _authored[PassKey]);
-        var pass = passes[number % passes.Length];
+        var pass = Turn<SeasonPassDataEntry>(Passes, number, out _);
         pass.id = number;
         return pass;
     }
 
-    private const string PassKey = "SeasonPassData";
-    private List<PassList> _passes = [];
+    // ---- lists whose entries take turns ----
 
-    /// <param name="From">The number of the first pass that is one of these.</param>
-    private sealed record PassList(int From, string Passes);
+    public const string Passes = "SeasonPassData", Ballots = "GMAVotesList";
 
-    /// <summary>Others begin when the pass that runs is over: players are half-way through it, and some have yet to get what earlier ones owe them.</summary>
-    public void KeepPasses(ISession session, DateTime now)
+    /// <summary>So many days each entry holds.</summary>
+    private static readonly Dictionary<string, int> TurnDays = new() { [Passes] = PassDays, [Ballots] = 7 };
+
+    private readonly Dictionary<string, List<Turns>> _turns = [];
+
+    /// <param name="From">The number of the first turn that is taken from this list.</param>
+    private sealed record Turns(int From, string List);
+
+    private string ListAt(string key, int number) => _turns.GetValueOrDefault(key)?.FindLast(turns => turns.From <= number)?.List ?? _authored[key];
+
+    public T Turn<T>(string key, int number, out int index)
     {
-        var (next, written) = (Calendar.DayIndex(now) / PassDays + 1, _authored[PassKey]);
-        _passes = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<PassList>>(row.GetString(0)), PassKey).FirstOrDefault() ?? [];
-        if (_passes.LastOrDefault()?.Passes == written) return;
-        _passes.RemoveAll(list => list.From >= next);
-        if (_passes.LastOrDefault()?.Passes != written) _passes.Add(new(_passes.Count == 0 ? 0 : next, written));
-        session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", PassKey, Json.Write(_passes));
+        var list = Json.Read<T[]>(ListAt(key, number));
+        return list[index = number % list.Length];
+    }
+
+    /// <summary>
+    /// Another list holds from the next turn on: players are half-way through this one, or have voted on it, and some have yet to get
+    /// what earlier ones owe them.
+    /// </summary>
+    public void KeepTurns(ISession session, DateTime now)
+    {
+        foreach (var (key, days) in TurnDays)
+        {
+            var (next, written) = (Calendar.DayIndex(now) / days + 1, _authored[key]);
+            var known = _turns[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<Turns>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            if (known.LastOrDefault()?.List == written) continue;
+            known.RemoveAll(turns => turns.From >= next);
+            if (known.LastOrDefault()?.List != written) known.Add(new(known.Count == 0 ? 0 : next, written));
+            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, Json.Write(known));
+        }
     }
 }

@@ -86,7 +86,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// that has made way for another: that one may cost something else, and lend other teams or none.
     /// </summary>
     public static bool MayRace(ServerCall call, GameModes mode) =>
-        HasPaid(call, mode) && call.Player.Get<PaidFee>(FeeKey).Event is var held && (held == null || held == EventFunctions.Held(call.Server).Number) && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
+        HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.Held(call.Server).Number)
+        && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckPaid(ServerCall call, GameModes mode)
     {

@@ -136,6 +136,27 @@ public class DailyLifeTests
     }
 
     [Fact]
+    public void What_was_voted_on_is_banned_though_other_ballots_are_published_meanwhile()
+    {
+        using var career = new TestCareer();
+        var ballots = career.Server.TitleData.Authored<GMAVoteOptionData[]>(TitleData.Ballots);
+        var (ban, ballot) = Now();
+        var folder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
+        File.WriteAllText(Path.Combine(folder.FullName, $"{TitleData.Ballots}.json"), VLTShared.Json.Write(ballots[2..]));
+        career.Publish(folder.Parent!.FullName);
+        Assert.Equal((ban, ballot), Now());
+        career.Clock.Move(TimeSpan.FromDays(7));
+        Assert.Contains(Now().Ban, ballot);
+
+        (string Ban, string Ballot) Now()
+        {
+            var data = career.Ask(new GetTitleDataRequest(["GMAData", TitleData.Ballots])).Data;
+            var week = VLTShared.Json.Read<GMAData>(data["GMAData"]).PublicBanEvents[0];
+            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.Ballots])[week.WeekIndex].StratIds));
+        }
+    }
+
+    [Fact]
     public void Every_team_of_the_top_series_may_pick_until_there_are_enough_and_each_pick_holds()
     {
         using var career = new TestCareer();

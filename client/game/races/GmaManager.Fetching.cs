@@ -32,8 +32,9 @@ public sealed partial class GmaManager
         if (OpenPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
 
-    private void FetchTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.GMA_DATA]), reply =>
+    private void FetchTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
     {
+        if (reply.Data.TryGetValue(TitleDataManager.GMA_VOTES_LIST, out var votes)) SetupVotesList(Json.Read<GMAVoteOptionData[]>(votes));
         if (reply.Data.TryGetValue(TitleDataManager.GMA_DATA, out var text) && Json.Read<GMAData>(text) is { } data)
         {
             SetupGmaData(data);
