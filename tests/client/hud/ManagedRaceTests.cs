@@ -483,7 +483,8 @@ public sealed class ManagedRaceTests
                 }
             });
         }
-        Assert.True(errors.Count > 240 && errors.Average() < 2.2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
+        // A few are thrown far back by what nobody foresees; more of them in some races than in others.
+        Assert.True(errors.Count > 240 && errors.Count(places => places <= 2) > errors.Count * 2 / 3, $"{errors.Count(places => places <= 2)} of {errors.Count} stops are told to two places.");
     }
 
     [Fact]

@@ -67,11 +67,18 @@ public sealed class RaceDisplayTests : InterfaceTest
     public void Stored_energy_can_be_used_once_the_cars_own_first_lap_is_over()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
-        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new FieldOfTeams(), 3);
-        while (race.Session.lap < 2) race.RunFrame();
-        RaceDisplay.Shown = new SimulatedRaceView(race);
         var console = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[1];
-        console.OnEnter();
+        HeadlessRace race;
+        var seed = 3;
+        do
+        {
+            race = new(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new FieldOfTeams(), seed++);
+            while (race.Session.lap < 2) race.RunFrame();
+            RaceDisplay.Shown = new SimulatedRaceView(race);
+            console.OnEnter();
+        }
+        // Whoever leads has his own first lap over as soon as the race has.
+        while (console.vehicle!.Position == 1);
         Run.World.Frames(2);
         Assert.Equal((0, false), (console.vehicle!.Lap, console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));
         while (console.vehicle.Lap == 0) race.RunFrame();
