@@ -273,8 +273,11 @@ public sealed class DisplayPartsTests : InterfaceTest
     public void What_race_control_says_slides_up_when_the_line_above_it_goes()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
-        var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets;
+        var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         var (above, below) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
+        // The sponsor's place is told once it has settled, and would push both.
+        Assert.True(Run.World.Until(() => notices.OfType<UISessionTargetWidget>().Single().Node.ActiveSelf, 900));
+        Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         above.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
         below.Show();
         Run.World.Frames(60);

@@ -178,6 +178,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 5);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.KeepGreen();
         int? called = null;
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
             called = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : called;
@@ -395,6 +396,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.KeepGreen();
         var called = WhoHears(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.Until(() => called.Count == 3);
         Assert.Equal((1 - called[0], called[1]), (called[1], called[2]));

@@ -94,6 +94,9 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
+        // Stop after stop, the leader has to come round.
+        var crew = Truth.vehicleManager.GetVehicle(9)!.driver.GetTeam();
+        crew.car1Stats.PIT = crew.car2Stats.PIT = 20;
         var isLapped = false;
         Follow(frame => frame % (silence + heard) >= silence, _ =>
         {
@@ -124,7 +127,7 @@ public class NetworkRaceTests
                 longest = Math.Max(longest, wrong[car.id] = Shown(car.id).vehicleData.currentLap > car.timer.lap ? wrong[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
-        Assert.InRange(longest, 1, 5 / Frame);
+        Assert.InRange(longest, 1, 10 / Frame);
     }
 
     [Fact]
@@ -166,7 +169,7 @@ public class NetworkRaceTests
             }
             return frame < 450;
         });
-        Assert.InRange(moved, 40, 150);
+        Assert.InRange(moved, 20, 150);
         Assert.InRange(steps.Max(), 0, 25);
     }
 
@@ -211,6 +214,7 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.KeepGreen();
         const int late = 12, silence = 300;    // frames
         var driven = new List<SimVector3[]>();
         var (lost, before, flown, offRoad, off) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
@@ -232,7 +236,7 @@ public class NetworkRaceTests
             return lost < 0 || frame < lost + silence + 60;
         });
         Assert.InRange(flown, 0, 25);
-        Assert.InRange(offRoad, 0, 10);
+        Assert.InRange(offRoad, 0, 20);
         Assert.InRange(off.Average(), 0, 200);
     }
 

@@ -87,6 +87,9 @@ public sealed class RaceRun : IDisposable
         Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
+    /// <summary>No debris slows the field down: what a stop costs, or where a car is after a while, can be foreseen.</summary>
+    public void KeepGreen() => Truth.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
+
     /// <summary>Leads the way to the next match over a line that isn't good.</summary>
     /// <param name="eachFrame">Says how it is just now, while something is waited for.</param>
     public void SpoilLine(int laps, Action<BadLine> eachFrame) => Services.Current.ArrangeMatches = options =>
