@@ -37,8 +37,8 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 5);
         run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
         var (stops, seen) = (new int[2], new HashSet<string>());
-        var said = new List<(int Lap, string)>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, _, text) => said.Add((RaceRun.View.Lap, text));
+        var said = new List<(int Car, int Lap, string)>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => said.Add((car, RaceRun.View.Lap, text));
         var (frames, covered, hadGap) = (0, 0, false);
         run.ToPodium(() =>
         {
