@@ -98,7 +98,7 @@ public sealed partial class GameServer
         player.Remove(PlayerRepair.NoteKey);
         player.Save();
         // Once he has had it deleted, the folder's other careers are still none of his: they belong to second windows.
-        if (hasFolder) session.Execute("INSERT INTO meta VALUES ('owner', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", player.Id);
+        if (hasFolder) session.Note("owner", player.Id);
 
         return new LoginReply
         {

@@ -31,27 +31,31 @@ public static class GoverningBody
 
     private static PublicBanEvent Public(GameServer server, ISession session, int week)
     {
-        Ballot(server, week, out var index);
         var ban = new PublicBanEvent
         {
             BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
             BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            StatVersion = week, WeekIndex = index,
+            StatVersion = week, WeekIndex = week % Ballots(server, week).Length,
         };
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
         votes.A += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
         votes.B += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
-        ban.BannedPublicStratId = Ballot(server, week - 1, out _).StratIds[winner];
+        ban.BannedPublicStratId = Ballot(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
         ban.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(votes.A, votes.B) / (votes.A + votes.B));
         return ban;
     }
 
+    private static GMAVoteOptionData[] Ballots(GameServer server, int week) => server.TitleData.ListAt<GMAVoteOptionData>(TitleData.Ballots, week);
+
     /// <summary>What is voted on in a week.</summary>
-    /// <param name="index">Its place in the list that games have then.</param>
-    public static GMAVoteOptionData Ballot(GameServer server, int week, out int index) => server.TitleData.Turn<GMAVoteOptionData>(TitleData.Ballots, week, out index);
+    public static GMAVoteOptionData Ballot(GameServer server, int week)
+    {
+        var ballots = Ballots(server, week);
+        return ballots[week % ballots.Length];
+    }
 
     /// <summary>How the computer teams' followers vote in a week.</summary>
     public static (int A, int B) Votes(int week)
@@ -63,7 +67,7 @@ public static class GoverningBody
     private static T7BanEvent EndGame(GameServer server, ISession session, int week, string? player = null)
     {
         // Nobody wastes a pick on what the public vote may ban anyhow.
-        var voted = Ballot(server, week - 1, out _).StratIds;
+        var voted = Ballot(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var picks = Picks(session, week);

@@ -70,8 +70,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(known));
             }
         var letters = LettersFor(own, servers);
-        session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
-            Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
+        session.Note(ServerPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
         return letters;
     }
 

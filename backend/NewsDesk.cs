@@ -53,7 +53,7 @@ public sealed class NewsDesk
         var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
         Tell(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
-        var options = GoverningBody.Ballot(_call.Server, _call.Week, out _).StratIds;
+        var options = GoverningBody.Ballot(_call.Server, _call.Week).StratIds;
         if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
             Tell(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_series < TopTier) return;

@@ -321,7 +321,8 @@ public sealed class TitleData : ICareerTables
     /// <summary>The passes that were written take turns; their numbers go on counting.</summary>
     public SeasonPassDataEntry PassOf(int number)
     {
-        var pass = Turn<SeasonPassDataEntry>(Passes, number, out _);
+        var passes = ListAt<SeasonPassDataEntry>(Passes, number);
+        var pass = passes[number % passes.Length];
         pass.id = number;
         return pass;
     }
@@ -340,11 +341,7 @@ public sealed class TitleData : ICareerTables
 
     private string ListAt(string key, int number) => _turns.GetValueOrDefault(key)?.FindLast(turns => turns.From <= number)?.List ?? _authored[key];
 
-    public T Turn<T>(string key, int number, out int index)
-    {
-        var list = Json.Read<T[]>(ListAt(key, number));
-        return list[index = number % list.Length];
-    }
+    public T[] ListAt<T>(string key, int number) => Json.Read<T[]>(ListAt(key, number));
 
     /// <summary>
     /// Another list holds from the next turn on: players are half-way through this one, or have voted on it, and some have yet to get
@@ -359,7 +356,7 @@ public sealed class TitleData : ICareerTables
             if (known.LastOrDefault()?.List == written) continue;
             known.RemoveAll(turns => turns.From >= next);
             if (known.LastOrDefault()?.List != written) known.Add(new(known.Count == 0 ? 0 : next, written));
-            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, Json.Write(known));
+            session.Note(key, Json.Write(known));
         }
     }
 }

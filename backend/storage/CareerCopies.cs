@@ -103,7 +103,7 @@ public sealed class CareerCopies : IDisposable
         if (last == now || !KeepCopy(isAnother: !last.StartsWith(now[..10]))) return;
         _storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO meta VALUES ('copied', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", now);
+            session.Note("copied", now);
             return true;
         });
     }

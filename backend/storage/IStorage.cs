@@ -53,4 +53,7 @@ public interface ISession
 
     /// <summary>Holds off everybody else who wants to change this player, until the transaction ends.</summary>
     void Lock(string player);
+
+    /// <summary>What concerns all players, or none.</summary>
+    void Note(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
 }

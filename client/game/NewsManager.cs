@@ -52,7 +52,7 @@ public sealed class NewsManager
     {
         if (!homeScreen)
         {
-            var answered = Live.popupNotificationQueue.Expect();
+            var answered = Game.instance.popupNotificationQueue.Expect();
             PlayFabUtils.Ask(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
@@ -81,10 +81,10 @@ public sealed class NewsManager
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
-        if (!Live.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Live.popupNotificationQueue.AddNotificationToQueue(Notification.News);
+        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Whoever has something to read is not sold anything on top.
-        Live.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
-        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Live.Await(DownloadImages(false));
+        Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.Await(DownloadImages(false));
     }
 
     public void SetRead(DateTime upTo)
@@ -99,7 +99,7 @@ public sealed class NewsManager
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
         if (allNewsItems.Count == 0) NoNewsToShow();
-        else Live.Await(DownloadImages(true));
+        else Game.instance.Await(DownloadImages(true));
         TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
@@ -118,7 +118,7 @@ public sealed class NewsManager
         valid = null;
         if (item.Timestamp > Now || !homeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
         if (ReadBody(item) is not { } body) return false;
-        var series = Live.player.playerChampionshipData.currentSeriesID;
+        var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
             || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
             || body.Tier != ALL_TIERS && body.Tier != series || TimeOf(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;

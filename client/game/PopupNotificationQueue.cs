@@ -35,7 +35,7 @@ public sealed class PopupNotificationQueue
     private static UIManager UI => UIManager.instance;
 
     /// <summary>Another team on this machine has its own.</summary>
-    private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Live.player.playerChampionshipData.currentSeriesID}";
+    private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- What waits ----
 
@@ -44,7 +44,7 @@ public sealed class PopupNotificationQueue
     public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
     public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
 
-    public static bool CanQueueNotification(NotificationType type) => !Live.tutorialManager.tutorialFirstCoreLoop
+    public static bool CanQueueNotification(NotificationType type) => !Game.instance.tutorialManager.tutorialFirstCoreLoop
         || type is NotificationType.ChampionshipPromotion or NotificationType.JoinChampionshipInterview;
 
     public void AddNotificationToQueue(NotificationType type)
@@ -83,8 +83,8 @@ public sealed class PopupNotificationQueue
     // ---- One after the other ----
 
     private static bool IsHome => UIManager.InstanceExists && UI.isReady && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
-    private static bool IsHomeFree => IsHome && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Live.stateManager.isChangingState
-        && !UI.dialogBoxManager.IsDialogOpen() && !Live.tutorialManager.IsAnyTutorialShowing;
+    private static bool IsHomeFree => IsHome && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
+        && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
     /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
     public void ComeHome(Action whenQuiet)
@@ -110,7 +110,7 @@ public sealed class PopupNotificationQueue
         if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
         else if (EndGameDialogBox.IsDue) Show<EndGameDialogBox>(top => top.Show());
         // Nothing comes between a player and the race that he waits for, except that it is off.
-        else if (Live.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
+        else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {
             (var whenQuiet, mWhenQuiet) = (mWhenQuiet, null);
@@ -146,10 +146,10 @@ public sealed class PopupNotificationQueue
             case NotificationType.InDriverHireState: ResumeSigning(); break;
             case NotificationType.DeveloperGift: Show<GlobalRefundDialogBox>(gift => gift.Show()); break;
             case NotificationType.FacebookReward: Show<FacebookDialogBox>(reward => reward.Show(FacebookDialogBox.OpenMode.ClaimReward)); break;
-            case NotificationType.RaceRefund: Live.raceQueueManager.RemoveFromQueue(false); break;
+            case NotificationType.RaceRefund: Game.instance.raceQueueManager.RemoveFromQueue(false); break;
             case NotificationType.EventReward: ShowEventReward(); break;
             case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0: Show<DriverCompensationDialogBox>(pay => pay.Show()); break;
-            case NotificationType.Dilemma: Live.userDataManager.dilemmaManager.ShowDilemma(); break;
+            case NotificationType.Dilemma: Game.instance.userDataManager.dilemmaManager.ShowDilemma(); break;
             case NotificationType.News: Show<NewsDialogBox>(news => news.Show(false)); break;
             case NotificationType.UpdateEngineReset: Notice(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
             case NotificationType.UpdateStrategyReset: Notice(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
@@ -164,23 +164,23 @@ public sealed class PopupNotificationQueue
             case NotificationType.TournamentReward: Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Tournament)); break;
             case NotificationType.GMAPublicBan: GmaManager.ShowNewBanPopup(GmaManager.BanType.Public); break;
             case NotificationType.GMAT7Ban: GmaManager.ShowNewBanPopup(GmaManager.BanType.T7); break;
-            case NotificationType.GMAT7BanLimit: Live.gmaManager.ShowT7BanLimitPopup(); break;
+            case NotificationType.GMAT7BanLimit: Game.instance.gmaManager.ShowT7BanLimitPopup(); break;
             case NotificationType.ShowEningeUpgrade: UpgradeEngine.ShowUpgradeResultUI(); break;
             case NotificationType.RankUp: Open(UIScreenType.LeagueIntroScreen); break;
             case NotificationType.OnPartUnlocked: Show<PartUnlockedDialogBox>(department => department.Show()); break;
             case NotificationType.OnEngineUnlocked: Show<EngineUnlockedDialogBox>(engines => engines.Show()); break;
             case NotificationType.OnSponsorsUnlocked: Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show()); break;
-            case NotificationType.JoinChampionshipInterview: Live.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
+            case NotificationType.JoinChampionshipInterview: Game.instance.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
             case NotificationType.ProjectFinished:
                 Show<HQProjectUnlockedDialogBox>(done => done.Show());
-                Live.headquarters.projects.NoteTold();
+                Game.instance.headquarters.projects.NoteTold();
                 break;
             case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(built => built.Show()); break;
-            case NotificationType.OpenAppBundle: Live.upsellManager.TryShowPopup(true); break;
+            case NotificationType.OpenAppBundle: Game.instance.upsellManager.TryShowPopup(true); break;
             case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable(): Show<RankUpBundleDialogBox>(bundle => bundle.Show()); break;
-            case NotificationType.PostRaceBundle: Live.upsellManager.TryShowPopup(false); break;
+            case NotificationType.PostRaceBundle: Game.instance.upsellManager.TryShowPopup(false); break;
             case NotificationType.RWFAvailable: Show<FriendsUnlockedDialogBox>(friends => friends.Show()); break;
-            case NotificationType.DailyLogin when Live.dailyLoginManager.isReadyToClaim: DailyLoginManager.ShowRewards(); break;
+            case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim: DailyLoginManager.ShowRewards(); break;
             case NotificationType.FriendBrought: FacebookFriendsManager.CollectPay(); break;
         }
     }
@@ -194,7 +194,7 @@ public sealed class PopupNotificationQueue
 
     private static void Notice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? WaitingDriver => Live.inventoryManager.Drivers.Find(card => card.waitsForCar);
+    private static DriverInventoryItem? WaitingDriver => Game.instance.inventoryManager.Drivers.Find(card => card.waitsForCar);
 
     private static void ResumeSigning()
     {
@@ -204,12 +204,12 @@ public sealed class PopupNotificationQueue
     /// <summary>What an event's points have won comes before the event's own end.</summary>
     private static void ShowEventReward()
     {
-        var won = Live.userDataManager.newCosmeticItems;
-        var held = Localisation.Localise(Live.eventManager.GetEventLocalData(Live.userDataManager.GetLastPlayedEventID())?.eventName);
+        var won = Game.instance.userDataManager.newCosmeticItems;
+        var held = Localisation.Localise(Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
         CosmeticAward[] awards = [.. won.Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         won.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
-        else if (Live.userDataManager.IsWaitingOnEventReward()) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
+        else if (Game.instance.userDataManager.IsWaitingOnEventReward()) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
     }
 
     private static void ShowRaceResults()
@@ -224,7 +224,7 @@ public sealed class PopupNotificationQueue
 
         static string Say(RewardsResult race, int car, int place)
         {
-            var driver = Live.eventManager.WhoRaced(race, car, out _);
+            var driver = Game.instance.eventManager.WhoRaced(race, car, out _);
             var learnt = PostRaceRewards.Unread?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
             return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.With(Texts.XpGained, learnt)}" : "")}";
         }
@@ -242,19 +242,19 @@ public sealed class PopupNotificationQueue
 
     private static void ShowPromotion()
     {
-        if (Live.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
-        Live.tweetManager.SendTweet(Live.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
+        if (Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
+        Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
             () => Open(UIScreenType.ChampionshipPromotionScreen));
     }
 
     private static void ShowBuiltPart()
     {
-        var untold = Live.partsManager.untoldParts;
+        var untold = Game.instance.partsManager.untoldParts;
         untold.RemoveAll(part => !Workshop.IsFinished(part));
         if (untold is not [var type, ..]) return;
         TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
         {
-            Live.partsManager.NoteTold(type);
+            Game.instance.partsManager.NoteTold(type);
             PartRevealScreen.Open(type);
         });
     }

@@ -17,9 +17,9 @@ public sealed class DilemmaManager
 
     public void OnTitleDataLoaded()
     {
-        if (Live.player.loginData.data is not { } login) return;
+        if (Game.instance.player.loginData.data is not { } login) return;
         mData = new() { Races = login.Races, HasDilemma = login.HasDilemma };
-        if (mData.HasDilemma) Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
+        if (mData.HasDilemma) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
     }
 
     public bool ShouldShowDilemma() => mData.Races < 1;
@@ -69,15 +69,15 @@ public sealed class DilemmaManager
     {
         mData.Races = result.Races ?? mData.Races;
         mData.HasDilemma = result.HasDilemma ?? mData.HasDilemma;
-        if (result.HQ != null) Live.headquarters.Setup(result.HQ);
-        if (result.DC != null) Live.userDataManager.SetDevCurrency(result.DC);
+        if (result.HQ != null) Game.instance.headquarters.Setup(result.HQ);
+        if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result is { Traits: null, DriverXP: null }) return;
 
-        DriverInventoryItem?[] drivers = [Live.player.team.driver1, Live.player.team.driver2];
+        DriverInventoryItem?[] drivers = [Game.instance.player.team.driver1, Game.instance.player.team.driver2];
         foreach (var (id, traits) in result.Traits ?? []) Array.Find(drivers, driver => driver?.itemInstanceId == id)?.UpdateTemporaryTraits(traits);
-        if (result.Traits != null) Live.player.team.RefreshTraits();
+        if (result.Traits != null) Game.instance.player.team.RefreshTraits();
         foreach (var (id, xp) in result.DriverXP ?? []) Array.Find(drivers, driver => driver?.itemId == id)?.SetXP(xp);
     }
 }

@@ -5,10 +5,10 @@ using Source = Career.SourceEnum.Source;
 public static class TeamNews
 {
     public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
-        Live.tweetManager.SendTweet(source, driver, then, false, extra);
+        Game.instance.tweetManager.SendTweet(source, driver, then, false, extra);
 
     public static void AboutPart(Source source, PartType part, Action? then = null) =>
-        Live.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
+        Game.instance.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
 
     /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
     public static void OfferReminder()

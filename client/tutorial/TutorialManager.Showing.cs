@@ -44,7 +44,7 @@ public sealed partial class TutorialManager
     private void PassOverWhatIsGone(TutorialScreenHolder holder)
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
-        if (UIManager.instance.isChangingScreen || Live.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
+        if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
         // The way into the race may begin with a question to the backend.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var gone = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { EndsWithMoment: true }).ToList();
@@ -94,7 +94,7 @@ public sealed partial class TutorialManager
 
     // ---- Hints ----
 
-    private List<int> SeenTooltips => Live.userDataManager.tooltips;
+    private List<int> SeenTooltips => Game.instance.userDataManager.tooltips;
 
     /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
     public void TryShowFullScreenTooltip()
@@ -145,7 +145,7 @@ public sealed partial class TutorialManager
     /// <summary>Kept with the account at once, and when the game is left: nobody reads twice what he had read before a crash.</summary>
     public void UploadTooltipData()
     {
-        if (Live.userDataManager is { isReady: true } data)
+        if (Game.instance.userDataManager is { isReady: true } data)
             BackendCalls.Send(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. data.tooltips] }), priority: PlayFabUtils.Priority.High);
     }
 }

@@ -65,7 +65,7 @@ public sealed partial class TutorialManager
     /// <summary>Controls that no step has opened yet are locked.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
 
-    public bool isRunningSessionTutorial => Live.stateManager.IsInState(EGameState.TutorialSessionState);
+    public bool isRunningSessionTutorial => Game.instance.stateManager.IsInState(EGameState.TutorialSessionState);
     public bool isPassedFirstTutorialStep => mFirstTutorialID != nextTutorialId;
     public bool IsAnyTutorialShowing => currentTutorial != null;
     public int finalTutorialStepID { get; private set; }
@@ -82,7 +82,7 @@ public sealed partial class TutorialManager
     public TutorialTooltipHolder? tooltipHolder { get; private set; }
 
     private bool IsInSandboxOf(int series) =>
-        tutorialsActive && sessionTutorialId == SANDBOX_STATE && Live.player.playerChampionshipData.currentSeriesID == series;
+        tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
     public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
     public void RegisterTooltipHolder(TutorialTooltipHolder inHolder) => tooltipHolder = inHolder;
@@ -98,7 +98,7 @@ public sealed partial class TutorialManager
         mNextTutorial = null;
         LoadTutorialsFromTitleData();
 
-        var data = Live.userDataManager;
+        var data = Game.instance.userDataManager;
         sessionEventTriggered = TutorialSessionEventTriggered.None;
         if (data.tutorialsFinished) SetNextTutorial(null);
         else if (data.tutorialCheckpoint is { } seen) SetNextTutorial(GetTutorialData(seen)?.nextTutorialId);
@@ -111,7 +111,7 @@ public sealed partial class TutorialManager
     public void LoadTutorialsFromTitleData()
     {
         mTutorials.Clear();
-        var rows = Live.titleDataManager.tutorialData;
+        var rows = Game.instance.titleDataManager.tutorialData;
         if (rows.Count == 0) return;
         var number = 1;
         for (var i = 0; i < rows.Count; i++)
@@ -160,7 +160,7 @@ public sealed partial class TutorialManager
     public TutorialData? GetTutorialData(int? inID) => inID is { } id ? GetTutorialData(id) : null;
     public TutorialData? GetNextTutorialData() => GetTutorialData(mNextTutorial);
     public Tutorial? GetTutorialByID(int inID) => tutorialHolder?.GetTutorialByID(inID);
-    public int GetIndexOfTutorial(int inID) => Live.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
+    public int GetIndexOfTutorial(int inID) => Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
 
     /// <summary>The lesson about parts comes next.</summary>
     public bool isPartsLessonDue => mNextTutorial == FirstPart;

@@ -71,12 +71,12 @@ public class TutorialStep : Tutorial
     {
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
-        if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
+        if (minRankIndex > 0 || mustHaveFinishedRace && !Game.instance.playerRank.hasFinishedRace) return false;
         // What waits to be told is told at home. Elsewhere it keeps no lesson back.
         if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
-            || UIManager.instance.currentScreen is HomeScreen && Live.popupNotificationQueue.HasUnshownNotifications)) return false;
+            || UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications)) return false;
         if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         return sandboxStateRequirement == SandboxStateCompletionRequirement.None
             || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
     }
@@ -115,7 +115,7 @@ public class TutorialStep : Tutorial
 
     public virtual void SetShutdownState(OnCompleteAction inAction)
     {
-        var team = Live.player.team;
+        var team = Game.instance.player.team;
         switch (inAction)
         {
             case OnCompleteAction.ChangeScreen:
@@ -126,9 +126,9 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
-                Live.player.playerChampionshipData.JoinChampionship(Live.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), null);
+                Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), null);
                 team.SetupTutorialTeam(true);
-                GoOnWhen(() => !team.isSubmittingTeam, () => Live.stateManager.SetState(EGameState.TutorialSessionState));
+                GoOnWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
 
             case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
@@ -190,7 +190,7 @@ public class TutorialStep : Tutorial
     private static void GoRacing(int stage, int race)
     {
         Manager.sessionTutorialId = stage;
-        Live.player.playerChampionshipData.raceIndex = race;
+        Game.instance.player.playerChampionshipData.raceIndex = race;
         Manager.LoadTutorialRace();
         Manager.tutorialHolder?.HideLoadingScreen();
     }
@@ -198,7 +198,7 @@ public class TutorialStep : Tutorial
     /// <summary>Also when the page under the step goes meanwhile.</summary>
     private void GoOnWhen(Func<bool> holds, Action? then = null)
     {
-        Live.Await(Steps());
+        Game.instance.Await(Steps());
         IEnumerator<Wait> Steps()
         {
             yield return Wait.Frame;
@@ -245,7 +245,7 @@ public class TutorialStep : Tutorial
     /// <summary>What the backend has given for the step, shown in the wallet and on the cards.</summary>
     private static void Take(TutorialSeenResponse seen)
     {
-        var inventory = Live.inventoryManager;
+        var inventory = Game.instance.inventoryManager;
         inventory.AddInventoryItems(seen.UserItemResponse);
         foreach (var item in seen.UserItemResponse)
         {
@@ -256,15 +256,15 @@ public class TutorialStep : Tutorial
         {
             if (reward.RewardID is "D1XP" or "D2XP")
             {
-                var driver = reward.RewardID == "D1XP" ? Live.player.team.driver1 : Live.player.team.driver2;
+                var driver = reward.RewardID == "D1XP" ? Game.instance.player.team.driver1 : Game.instance.player.team.driver2;
                 driver?.SetXP(driver.XP + reward.Amount);
             }
-            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) Live.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
+            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
         }
-        Live.userDataManager.ParseNewCosmeticItems([.. seen.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
+        Game.instance.userDataManager.ParseNewCosmeticItems([.. seen.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
             .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);
-        if (seen.MoneyData.PT != 0) Live.financeManager.SetTokens(seen.MoneyData.PT, true);
-        if (seen.MoneyData.MN != 0) Live.financeManager.SetMoney(seen.MoneyData.MN, true);
+        if (seen.MoneyData.PT != 0) Game.instance.financeManager.SetTokens(seen.MoneyData.PT, true);
+        if (seen.MoneyData.MN != 0) Game.instance.financeManager.SetMoney(seen.MoneyData.MN, true);
     }
 
     // ---- A question from the paddock ----
@@ -272,10 +272,10 @@ public class TutorialStep : Tutorial
     private void PauseForQuestion()
     {
         isPaused = true;
-        Live.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
+        Game.instance.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
         Node.SetActive(false);
         Manager.tutorialHolder?.HideLoadingScreen();
-        Live.Await(WaitForAnswer());
+        Game.instance.Await(WaitForAnswer());
     }
 
     /// <summary>Until the question and the post that follows it have been closed; not for ever when one of them doesn't come.</summary>

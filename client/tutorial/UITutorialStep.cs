@@ -44,17 +44,17 @@ public class UITutorialStep : TutorialStep
     public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled or TutorialEnd.Built;
     public override bool IsPointless => mRow.Until switch
     {
-        TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
+        TutorialEnd.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialEnd.PartOrdered or TutorialEnd.Built => HasOrderedPart,
         TutorialEnd.DepartmentLevelled => HasLevelled || HasOrderedPart,
         TutorialEnd.Signed => DriverContracts.HasSigned,
-        TutorialEnd.Levelled => Live.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
+        TutorialEnd.Levelled => Game.instance.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
         TutorialEnd.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,
     };
 
-    private static bool HasOrderedPart => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
-    private static bool HasLevelled => Live.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
+    private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
+    private static bool HasLevelled => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
     // ---- How it is built ----
 
@@ -158,7 +158,7 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces - Live.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
+        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
         if (mRow is { Until: TutorialEnd.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelled)
         {
             // Whoever leaves the department as it is would pay for a part that is no better.
@@ -188,7 +188,7 @@ public class UITutorialStep : TutorialStep
             return;
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
-        Live.Await(Later());
+        Game.instance.Await(Later());
         IEnumerator<Wait> Later()
         {
             var since = Clock.RealTime;
@@ -261,7 +261,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mRow.SubjectDriver ? Manager.given.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
+        var driver = mRow.SubjectDriver ? Manager.given.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -388,7 +388,7 @@ public class UITutorialStep : TutorialStep
         // A press beside an answer may be meant for another one.
         var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !mRow.Free
             && !(tutorialToggleHolder.Node.ActiveSelf && mPanel.Rect.Contains(Input.Pointer));
-        if (!anywhere || mIsClosing || mTimeShowing <= Live.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
+        if (!anywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
         mTimeShowing = 0;
         OnTutorialComplete();
     }
@@ -396,7 +396,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>The part is ordered for whoever has not done it himself, and nobody watches until it is built.</summary>
     private void WaitForPart()
     {
-        if (mIsClosing || mTimeShowing < 2 || Live.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
+        if (mIsClosing || mTimeShowing < 2 || Game.instance.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
         OnTutorialComplete();
     }
 

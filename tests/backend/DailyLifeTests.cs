@@ -141,9 +141,7 @@ public class DailyLifeTests
         using var career = new TestCareer();
         var ballots = career.Server.TitleData.Authored<GMAVoteOptionData[]>(TitleData.Ballots);
         var (ban, ballot) = Now();
-        var folder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
-        File.WriteAllText(Path.Combine(folder.FullName, $"{TitleData.Ballots}.json"), VLTShared.Json.Write(ballots[2..]));
-        career.Publish(folder.Parent!.FullName);
+        career.Publish(TitleData.Ballots, ballots[2..]);
         Assert.Equal((ban, ballot), Now());
         career.Clock.Move(TimeSpan.FromDays(7));
         Assert.Contains(Now().Ban, ballot);

@@ -144,12 +144,10 @@ public class EventRaceTests
         // The car that it began with, in the second tier.
         career.Arrange(call => call.Place.Series = EventClock.FirstSeries);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
-        Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
-        File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"), Json.Write(new EventData
+        career.Publish("EventData", new EventData
         {
             data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(first) },
-        }));
-        career.Publish(Path.Combine(career.Folder, "published"));
+        });
         var content = career.Server.Content.Events;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
@@ -190,9 +188,7 @@ public class EventRaceTests
         career.Call(server => server.Championship_PayForRace(Entry));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
 
-        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName, "EventData.json");
-        File.WriteAllText(file, Json.Write(new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = Now(career).data.startDateUTCMS, durationDays = 6 } }));
-        career.Publish(Path.Combine(career.Folder, "published"));
+        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = Now(career).data.startDateUTCMS, durationDays = 6 } });
         Assert.Equal((0, 4), (career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, Now(career).data.id));
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());

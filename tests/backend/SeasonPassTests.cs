@@ -41,7 +41,7 @@ public class SeasonPassTests
     public void A_pass_pays_by_the_highest_tier_that_was_reached()
     {
         using var career = new TestCareer();
-        foreach (var rewards in career.Server.TitleData.Authored<SeasonPassDataEntry[]>("SeasonPassData").SelectMany(pass => pass.freeRewards.Concat(pass.premiumRewards)))
+        foreach (var rewards in career.Server.TitleData.Authored<SeasonPassDataEntry[]>(TitleData.Passes).SelectMany(pass => pass.freeRewards.Concat(pass.premiumRewards)))
             for (var series = 0; series < 7; series++)
                 Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries), SeasonPassRules.For(rewards, series, 9)!.minSeries);
     }
@@ -50,16 +50,15 @@ public class SeasonPassTests
     public void A_pass_that_runs_goes_on_when_others_are_published()
     {
         using var career = new TestCareer();
-        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName, "SeasonPassData.json");
-        var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>("SeasonPassData"), Runs());
+        var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>(TitleData.Passes), Runs());
         for (var more = 1; more < 4; more++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
             passes[^1].name = $"New {more}";
-            Publish(passes);
+            career.Publish(TitleData.Passes, passes);
             Assert.Equal(before, Runs());
         }
-        Publish(passes[^2..]);
+        career.Publish(TitleData.Passes, passes[^2..]);
         Assert.Equal(before, Runs());
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         career.Restart();
@@ -68,11 +67,6 @@ public class SeasonPassTests
         Assert.Equal(before, career.Server.TitleData.PassOf(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.PassDays - 1).name);
 
         string Runs() => career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
-        void Publish(SeasonPassDataEntry[] list)
-        {
-            File.WriteAllText(file, Json.Write(list));
-            career.Publish(Path.Combine(career.Folder, "published"));
-        }
     }
 
     [Fact]

@@ -75,6 +75,16 @@ public sealed class TestCareer : IDisposable
         Restart();
     }
 
+    /// <returns>The file that came out.</returns>
+    public string Publish<T>(string key, T data)
+    {
+        var folder = Path.Combine(Folder, "published");
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json");
+        File.WriteAllText(file, Json.Write(data));
+        Publish(folder);
+        return file;
+    }
+
     /// <summary>Closes everything and starts again, as the game does.</summary>
     public void Restart()
     {

@@ -97,7 +97,7 @@ public sealed class AppNotifications
     /// <param name="again">Also within a week after "Not now".</param>
     public void AskForPermission(bool again = false)
     {
-        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Live.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
+        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
         if (again || Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
@@ -124,7 +124,7 @@ public sealed class AppNotifications
     {
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
         if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } stored && stored.NotifyTime < DateTime.MaxValue.Ticks)
-            Live.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
+            Game.instance.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
         else StoreTournamentNotificationTime(null);
     }
 
@@ -209,7 +209,7 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    private static TimeSpan? SponsorLeft() => Live.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
+    private static TimeSpan? SponsorLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
         ? Ahead(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
 
     private static TimeSpan? Ahead(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
@@ -223,7 +223,7 @@ public sealed class AppNotifications
 
     private bool ScheduleVIP()
     {
-        if (Live.vipManager is not { } vip || !vip.HasVIPToken()) return false;
+        if (Game.instance.vipManager is not { } vip || !vip.HasVIPToken()) return false;
         var expires = vip.GetVIPExpirationTime();
         var left = expires - Now;
         var next = Now + left - TimeSpan.FromDays(left.Days);
@@ -235,7 +235,7 @@ public sealed class AppNotifications
 
     private static (TimeSpan Left, Project? Project)? HeadquartersLeft()
     {
-        if (Live.headquarters is not { data: not null } factory) return null;
+        if (Game.instance.headquarters is not { data: not null } factory) return null;
         var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
         var project = factory.projects.IsBuilding() ? Ahead(factory.GetProjectTimeLeft()) : null;
         if (project is { } research && !(upgrade <= research))
@@ -258,7 +258,7 @@ public sealed class AppNotifications
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Live.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
+            if (Game.instance.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -280,27 +280,27 @@ public sealed class AppNotifications
     private void ScheduleFreeReward()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
-        var (left, local) = (Live.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        var (left, local) = (Game.instance.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
         if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(local.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? EngineLeft() => Live.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+    private static TimeSpan? EngineLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
 
     private void ScheduleTournamentNotifications()
     {
-        if (!mTournamentNotificationsEnabled || Live.player.playerChampionshipData.currentSeriesID < Live.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
+        if (!mTournamentNotificationsEnabled || Game.instance.player.playerChampionshipData.currentSeriesID < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
         var today = TournamentClock.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
         ScheduleNotification(tick.AddDays(days).AddHours(8), OneOf(TournamentRaceStartingText), TOURNAMENT_STARTED);
-        var queue = Live.raceQueueManager;
+        var queue = Game.instance.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
             if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }
-        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Live.tournamentManager is { TournamentActive: true, RaceAvailable: true });
+        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Game.instance.tournamentManager is { TournamentActive: true, RaceAvailable: true });
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
@@ -328,9 +328,9 @@ public sealed class AppNotifications
     /// <summary>One good race could bring the player up.</summary>
     private bool CanScheduleSpecial24HourNotification()
     {
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5 || place.shouldShowSeriesSelect) return false;
-        if (Live.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
+        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
         ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }

@@ -16,7 +16,7 @@ public sealed class Leaderboards
     private readonly BoardRequests mRequests = new();
 
     private static MultiplayerData Player => MultiplayerClient.instance.data;
-    private static LeaderboardTier League => Live.userDataManager.leaderboardLeague;
+    private static LeaderboardTier League => Game.instance.userDataManager.leaderboardLeague;
 
     public bool isRunning => mRequests.isRunning;
 
@@ -85,9 +85,9 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
-        if (type == LeaderboardType.MastersFriends) return AmongFriends(TournamentLeaderboards.GetRows(Live.tournamentLeaderboards.ShownFriends));
-        if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Live.tournamentLeaderboards.Shown);
-        if (type == LeaderboardType.Event) return Live.eventManager.GetRows();
+        if (type == LeaderboardType.MastersFriends) return AmongFriends(TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriends));
+        if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.Shown);
+        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own) AddPlayer(rows, Row(own), type == LeaderboardType.HallOfFame);
@@ -117,7 +117,7 @@ public sealed class Leaderboards
     {
         if (tables[type].LastWinner is not { } winner) return null;
         var row = Row(winner);
-        return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Live.userDataManager.playerLiveryId) : null);
+        return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
     /// <summary>None for who has not scored, and first among no friends is no place.</summary>
@@ -131,7 +131,7 @@ public sealed class Leaderboards
 
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
-        if (type == LeaderboardType.Event) return Live.eventManager.GetBoardBrackets();
+        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetBoardBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
         // The world's first three win tokens; what its percentages win can be worn.
         var brackets = type switch
@@ -174,7 +174,7 @@ public sealed class Leaderboards
     /// <summary>Until the board begins anew, or its event ends.</summary>
     public static TimeSpan GetTimeLeft(LeaderboardType type)
     {
-        if (type == LeaderboardType.Event) return Live.eventManager.GetEventEndTimeSpan();
+        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
         return Career.Calendar.BoardStart(Career.Calendar.BoardWeek(now) + 1) - now;
     }

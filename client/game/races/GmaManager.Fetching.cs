@@ -20,7 +20,7 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // A new ban is told before the day's present.
-        if (type != FetchType.VoteCounts) mAnswered ??= Live.popupNotificationQueue?.Expect();
+        if (type != FetchType.VoteCounts) mAnswered ??= Game.instance.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -117,7 +117,7 @@ public sealed partial class GmaManager
             giveUp();
             return;
         }
-        Live.Await(Later());
+        Game.instance.Await(Later());
 
         IEnumerator<Wait> Later()
         {

@@ -41,7 +41,7 @@ public sealed partial class GmaManager
     public event Action<int, int, bool>? PublicVoteCountsUpdated;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
-    private static int Series => Live.player?.playerChampionshipData?.currentSeriesID ?? -1;
+    private static int Series => Game.instance.player?.playerChampionshipData?.currentSeriesID ?? -1;
     private static DateTime Local(long serverTime) => ServerTime.GetCorrectedLocalTimeOffset(serverTime);
 
     /// <summary>One of this player's own picks for the top tier is still open.</summary>
@@ -52,7 +52,7 @@ public sealed partial class GmaManager
     public void SetupGmaData(GMAData data) => (mPublicBanEvents, mT7BanEvents) = (data.PublicBanEvents, data.T7BanEvents);
     public void SetupVotesList(GMAVoteOptionData[] votes) => mPublicVotesList = votes;
     public void SetupGmaBalanceData(GMABalanceData balance) => mBalanceData = balance;
-    public void ProcessPlayerTitleData() => mPlayerGmaData = Live.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
+    public void ProcessPlayerTitleData() => mPlayerGmaData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
     public void OnTitleDataLoaded() => RefreshBans(true);
 
     public void RefreshBans(bool retrieveVotes)
@@ -206,8 +206,8 @@ public sealed partial class GmaManager
 
     public List<StrategyBalanceData> GetAvailableUnbannedStrats()
     {
-        var place = Live.player.playerChampionshipData;
-        return [.. Live.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
+        var place = Game.instance.player.playerChampionshipData;
+        return [.. Game.instance.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
             && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)place.highestClass))];
     }
 
@@ -244,8 +244,8 @@ public sealed partial class GmaManager
         if (Array.Find(next.BannedT7Strats, pick => pick.PlayerId == me) is not { BannedStratId: null or "" }) return;
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
         if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
-        else if (!Live.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
-            Live.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit);
+        else if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit);
     }
 
     public void SubmitStratToBan(string? stratId)
@@ -295,7 +295,7 @@ public sealed partial class GmaManager
 
     public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.Refuse(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
-    private bool IsBannedOnCar(int car) => Live.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
+    private bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
     public static void ShowSelectT7StratPopup() => Notice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
     public void ShowT7BanLimitPopup() => Notice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
@@ -307,7 +307,7 @@ public sealed partial class GmaManager
 
     public void AttemptToShowNewBanNotification()
     {
-        if (mPlayerGmaData is not { } player || Live.popupNotificationQueue is not { } queue) return;
+        if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
         Tell(NotificationType.GMAPublicBan, PublicBansFrom, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
         Tell(NotificationType.GMAT7Ban, T7BansFrom, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 

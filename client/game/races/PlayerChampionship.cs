@@ -19,10 +19,10 @@ public sealed class PlayerChampionship
     public ChampionshipData? currentChampionship => mCurrentChampionship;
     /// <summary>What the next race of the championship costs this team.</summary>
     public int entryFee => currentChampionship is { } championship
-        ? EntryFees.Money(championship, Live.financeManager.money, Live.financeManager.tokens) : 0;
+        ? EntryFees.Money(championship, Game.instance.financeManager.money, Game.instance.financeManager.tokens) : 0;
     public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
     public int currentSeriesID => mChampionshipData?.Series ?? -1;
-    public SeriesData? currentSeries => mChampionshipData == null ? null : Live.seriesManager?.GetSeriesData(mChampionshipData.Series);
+    public SeriesData? currentSeries => mChampionshipData == null ? null : Game.instance.seriesManager?.GetSeriesData(mChampionshipData.Series);
     public bool currentSeriesOnlineEnabled => currentSeries?.OnlineEnabled ?? false;
     public PointsDistribution? currentPointsDistribution => mCurrentPointsDistribution;
     public List<int>? perRacePayment => mCurrentPerRacePayment;
@@ -48,7 +48,7 @@ public sealed class PlayerChampionship
 
     public void ProcessPlayerTitleData()
     {
-        mChampionshipData = Live.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
+        mChampionshipData = Game.instance.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
         if (mChampionshipData == null)
         {
             JoinInitialSeries();
@@ -76,7 +76,7 @@ public sealed class PlayerChampionship
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
     {
         mPlayfabResult = result;
-        if (result.RankPoints is { } points) Live.playerRank.SetEndGameRankPoints(points);
+        if (result.RankPoints is { } points) Game.instance.playerRank.SetEndGameRankPoints(points);
         ProcessPlayfabResult();
         callback?.Invoke();
     }
@@ -88,40 +88,40 @@ public sealed class PlayerChampionship
             RefreshCachedChampionshipData();
             return;
         }
-        Live.inventoryManager.AddInventoryItems(result.Items);
+        Game.instance.inventoryManager.AddInventoryItems(result.Items);
         // Every answer brings the parts; if one did not, the player would stand there without any.
-        if (result.CarParts != null) Live.partsManager.SetPartsData(result.CarParts);
+        if (result.CarParts != null) Game.instance.partsManager.SetPartsData(result.CarParts);
 
         var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;
         if (result.Data != null) mChampionshipData = result.Data;
         mJoinChampionshipInterview = result.Interview;
         RefreshCachedChampionshipData();
-        if (result.CustomEngine != null) Live.customEngineManager.SetCustomEngine(result.CustomEngine);
-        if (result.IR is { } research) Live.financeManager.SetInstantResearchTokens(research, false);
+        if (result.CustomEngine != null) Game.instance.customEngineManager.SetCustomEngine(result.CustomEngine);
+        if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research, false);
         mPlayfabResult = null;
 
         if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined)
         {
             AnnounceUnlocks(place.Series);
-            Live.gmaManager.CalculateCombinedBannedStrats();
+            Game.instance.gmaManager.CalculateCombinedBannedStrats();
             if (currentSeries is { EndGame: true })
             {
                 EndGameDialogBox.Announce();
-                Live.gmaManager.FetchData(GmaManager.FetchType.TitleData);
+                Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
                 // Its circuits may have changed since the start.
-                Live.titleDataManager.TryUpdateT7Data(true);
+                Game.instance.titleDataManager.TryUpdateT7Data(true);
             }
         }
         if (mJoinChampionshipInterview != null) Queue(NotificationType.JoinChampionshipInterview);
-        Live.titleDataManager.CalculateT7NextRefreshTime();
+        Game.instance.titleDataManager.CalculateT7NextRefreshTime();
     }
 
-    private static void Queue(NotificationType type) => Live.popupNotificationQueue.AddNotificationToQueue(type);
+    private static void Queue(NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
     private static void AnnounceUnlocks(int series)
     {
-        var balance = Live.titleDataManager.balanceDataTable;
-        if (series >= balance.engineDevUnlockRank && Live.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
+        var balance = Game.instance.titleDataManager.balanceDataTable;
+        if (series >= balance.engineDevUnlockRank && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
         if (series == HomeEntries.FriendsTier) Queue(NotificationType.RWFAvailable);
@@ -140,8 +140,8 @@ public sealed class PlayerChampionship
     {
         if (result.MN is { } money)
         {
-            var fee = Live.financeManager.money - money;
-            Live.financeManager.SetMoney(money);
+            var fee = Game.instance.financeManager.money - money;
+            Game.instance.financeManager.SetMoney(money);
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, fee);
         }
         OnPlayerChampionshipCallback(result, callback);
@@ -149,7 +149,7 @@ public sealed class PlayerChampionship
 
     public void ShowJoinChampionshipInterview()
     {
-        if (mJoinChampionshipInterview is { } interview) Live.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
+        if (mJoinChampionshipInterview is { } interview) Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
     }
 
     private void OnInterviewDone()
@@ -159,7 +159,7 @@ public sealed class PlayerChampionship
 
     private void RefreshCachedChampionshipData()
     {
-        if (mChampionshipData == null || !Game.IsActive() || Live.seriesManager is not { } ladder) return;
+        if (mChampionshipData == null || !Game.IsActive() || Game.instance.seriesManager is not { } ladder) return;
         mCurrentChampionship = ladder.GetChampionship(mChampionshipData.Championship);
         if (mCurrentChampionship != null)
         {
@@ -234,7 +234,7 @@ public sealed class PlayerChampionship
     public int GetLowestPointsPosition() => mCurrentPointsDistribution?.Points.Count ?? 20;
 
     public Circuit? GetCurrentRace() => mCurrentChampionship?.Races.ElementAtOrDefault(raceIndex) is { } race
-        ? Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
 
     public bool IsCurrentChampionship(int id) => currentChampionshipID == id;
     public bool IsCurrentSeries(int id) => currentSeriesID == id;

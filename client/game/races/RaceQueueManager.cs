@@ -33,9 +33,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Where such a race is held now. An exhibition's place is drawn when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
-        GameModes.Championship => Live.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
-        GameModes.Event => Live.eventManager.GetCircuit(),
-        GameModes.Tournament => Live.tournamentManager.GetCircuit(Live.tournamentManager.DayIndex),
+        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
+        GameModes.Event => Game.instance.eventManager.GetCircuit(),
+        GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
         _ => null,
     };
 
@@ -45,9 +45,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// The clock goes through all races of a championship. But on his own machine a player drives them one after the other: the clock would
     /// have him wait for the new one, bring him to the same place again and again, and to another one than he has prepared for.
     /// </summary>
-    public int nextRaceIndex => hasOwnOrder && Live.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
+    public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
         ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count : mRaceOfClock;
-    public bool hasOwnOrder => Live.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
+    public bool hasOwnOrder => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
@@ -58,7 +58,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEnds;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Live.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -95,7 +95,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         get
         {
-            if (Live.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
+            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
             return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
         }
     }
@@ -103,15 +103,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Where the next race of the championship is held that the player may enter.</summary>
     public Circuit? GetNextCircuit()
     {
-        if (Live.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        var next = championship.IsTutorialChampionship() ? Live.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
+        if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
+        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
         var race = championship.Races[next % championship.Races.Count];
-        return Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+        return Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
     /// <summary>Until the start of the next race of the championship that the player may enter.</summary>
     public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
-        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Live.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
+        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
     /// In how many seconds a race of that kind can be entered: 0 when one can be now, none when no more is held today. Nobody gets into a
@@ -119,16 +119,16 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public int? GetTimeToEntry(GameModes mode)
     {
-        var (left, day) = (GetTimeTo(mode), Live.tournamentManager.TimeTillNextTick);
+        var (left, day) = (GetTimeTo(mode), Game.instance.tournamentManager.TimeTillNextTick);
         switch (mode)
         {
-            case GameModes.Championship when startsUntilOpenRace > 0 || Live.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            case GameModes.Championship when startsUntilOpenRace > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             // In the top tier the day's turn changes the circuits: another race would be held than he has seen.
-            case GameModes.Championship when Live.playerRank.IsInEndGame() && Live.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
-            case GameModes.Event when !Live.eventManager.HasRaceLeft(): return Live.eventManager.GoesOnTomorrow ? Whole(day) : null;
-            case GameModes.Tournament when !Live.tournamentManager.HasStartLeft: return null;
+            case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
+            case GameModes.Event when !Game.instance.eventManager.HasRaceLeft(): return Game.instance.eventManager.GoesOnTomorrow ? Whole(day) : null;
+            case GameModes.Tournament when !Game.instance.tournamentManager.HasStartLeft: return null;
         }
-        return left.TotalSeconds > Live.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
+        return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
         // What is over a moment before the next start is known isn't open.
         static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
@@ -142,31 +142,31 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void UpdateChampionshipData()
     {
-        if (Live.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
         mNextChampionshipTime = NextSlot(championship.WaitTime, out var slot);
         mRaceOfClock = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
-        if (Live.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
+        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
     }
 
     /// <summary>Announced or over, an event has no next race.</summary>
-    private static bool HasEventRaces => Live.eventManager.IsEventRunning() && Live.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+    private static bool HasEventRaces => Game.instance.eventManager.IsEventRunning() && Game.instance.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
 
     private void UpdateEventData()
     {
         mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
-        var data = Live.eventManager.GetEventChampionshipData()!;
+        var data = Game.instance.eventManager.GetEventChampionshipData()!;
         mNextEventRaceTime = NextSlot(data.waitTime, out var slot);
         nextEventRaceIndex = slot % data.raceCount;
     }
 
     private void UpdateMastersTournamentData()
     {
-        var balance = Live.titleDataManager.balanceDataTable;
+        var balance = Game.instance.titleDataManager.balanceDataTable;
         var wait = Math.Max(1, balance.tournamentWaitTime);
         mNextMastersTournamentTime = NextSlot(wait, out _);
 
@@ -183,14 +183,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void Update()
     {
-        if (!Live.stateManager.IsInState(EGameState.Frontend)) return;
+        if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
         // Else the next starts would come when the clock is again as far as it was.
         mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
         mLastUpdate = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
         {
             mIsShowingCountdownDialog = true;
-            Live.popupNotificationQueue.TakeBack();
+            Game.instance.popupNotificationQueue.TakeBack();
             UI?.dialogBoxManager.HideAll(false);
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
@@ -227,10 +227,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Enter(GameModes gameMode)
     {
         MultiplayerClient.instance.data.SetGameMode(gameMode);
-        Live.player.playerChampionshipData.GoRacing();
-        Live.teamManager.ClearTeams();
+        Game.instance.player.playerChampionshipData.GoRacing();
+        Game.instance.teamManager.ClearTeams();
         // An earlier fee has come back with the payment. To be told so at home once more would take the player out of this race.
-        Live.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+        Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
 
@@ -279,7 +279,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void CheckIfPlayerShouldBeRemovedFromQueue()
     {
-        if (isInQueue && Now > mRaceTime && Live.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
+        if (isInQueue && Now > mRaceTime && Game.instance.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
     }
 
     public void GoToRace()
@@ -287,15 +287,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         App.instance.carRenderManager?.CleanupTextureCache(null);
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
         {
             MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
             place.GoRacing();
-            Live.teamManager.ClearTeams();
+            Game.instance.teamManager.ClearTeams();
             next = EGameState.LocalSimMatchmakingState;
         }
-        Live.stateManager.SetState(next);
+        Game.instance.stateManager.SetState(next);
         Bars?.frontendTopBar.HideRaceCountdown();
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
     }
@@ -312,15 +312,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             return;
         }
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
-        var lent = gameMode == GameModes.Event && Live.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.HearOfLeftRace(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
             // Another event may have taken its place since the game asked: the player sees it while he waits, or after a refusal.
-            if (gameMode == GameModes.Event) Live.eventManager.TryUpdateData(true);
-            if (gameMode == GameModes.Exhibition) Live.userDataManager.exhibitionData.Index = Live.titleDataManager.GetDailyIndex();
+            if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
+            if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });
     }
 
@@ -335,7 +335,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (result.UsingBannedStrats)
         {
             // The ban is newer than what the game knows.
-            Live.gmaManager.FetchData(GmaManager.FetchType.TitleData);
+            Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
             GmaManager.ShowBannedStratEquippedPopup();
             return;
         }
@@ -358,9 +358,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static void Take(PayForRaceResult result)
     {
-        Live.raceQueueManager.paidFee = result.Fee;
-        Live.financeManager.ParsePlayerRewardResult(result);
-        if (result.ExhibitionIndex != null) Live.userDataManager.exhibitionData = result.ExhibitionIndex;
+        Game.instance.raceQueueManager.paidFee = result.Fee;
+        Game.instance.financeManager.ParsePlayerRewardResult(result);
+        if (result.ExhibitionIndex != null) Game.instance.userDataManager.exhibitionData = result.ExhibitionIndex;
     }
 
     public void GetRaceRefund()
@@ -386,7 +386,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void TellRefund(string reason)
     {
         refundReason = reason;
-        Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
     }
 
     // ---- Tournaments call their players ----
@@ -416,7 +416,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Enters the race for which the player wants to be called. Nobody is called away from his friends.</summary>
     public void FollowCall()
     {
-        if (notifyState == TournamentNotifyState.Notifying && Live.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
 
     private void OnPaidForTournamentRace()

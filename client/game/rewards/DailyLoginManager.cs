@@ -20,9 +20,9 @@ public sealed class DailyLoginManager
 
     public void ValidateData() => mData ??= new() { readyToClaim = true };
 
-    private static string Series => $"{Live.player.playerChampionshipData.currentSeriesID}";
+    private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
-    public static DailyLoginRewardsData? GetDailyRewardsData() => Live.titleDataManager.dailyLoginRewardsData;
+    public static DailyLoginRewardsData? GetDailyRewardsData() => Game.instance.titleDataManager.dailyLoginRewardsData;
 
     /// <summary>What a day of the player's series brings. Some have nothing.</summary>
     public static GlobalPlayerReward? GetReward(int day, DailyLoginPathType path = DailyLoginPathType.Free) =>
@@ -34,14 +34,14 @@ public sealed class DailyLoginManager
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var answered = Live.popupNotificationQueue.Expect() + done;
+        var answered = Game.instance.popupNotificationQueue.Expect() + done;
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
             // Who has the row before him sees it there.
             if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
-            else if (status.readyToClaim && !Live.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
-                Live.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
+            else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
             answered();
         }, answered);
     }
@@ -51,7 +51,7 @@ public sealed class DailyLoginManager
     {
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
         {
-            Live.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
+            Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
             if (!reply.claimed)
             {
                 // Somebody else has had it, or the day has turned in between: which one is next doesn't say what has become of this one.
@@ -69,13 +69,13 @@ public sealed class DailyLoginManager
     /// <summary>The second present of a day, for a sponsor's card; there are none unless a published configuration brings some.</summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
-        if (!HasAdRewards || Live.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
+        if (!HasAdRewards || Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
         return mData is not { } status ? DailyLoginAdRewardState.Normal
             : day < status.currentAdsDailyIndex ? DailyLoginAdRewardState.Complete
             : day == status.currentAdsDailyIndex && day <= status.currentDailyIndex ? DailyLoginAdRewardState.Active : DailyLoginAdRewardState.Locked;
     }
 
-    public static bool HasAdRewards => Live.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
+    public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
     /// <param name="done">Gets what it brought; nothing for who closed the card early.</param>
     public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
@@ -109,8 +109,8 @@ public sealed class DailyLoginManager
     /// <summary>The game may stay open overnight.</summary>
     public void Update()
     {
-        if (mLastCheck < 0 || Live.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;
-        Live.dailyRewardManager.RestartTime();
+        if (mLastCheck < 0 || Game.instance.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;
+        Game.instance.dailyRewardManager.RestartTime();
         TryCheckStatus(true);
     }
 }

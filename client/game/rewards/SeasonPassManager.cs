@@ -21,7 +21,7 @@ public sealed class SeasonPassManager
 
     public void TryParseSeasonPassData()
     {
-        mSeasonPassData = Live.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
+        mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
         if (mSeasonPassData is not { } pass) return;
         // Days are counted from the next daily turn, as it stands when they are told.
@@ -30,7 +30,7 @@ public sealed class SeasonPassManager
 
     public void ProcessPlayerTitleData()
     {
-        playerData = Live.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA, null!);
+        playerData = Game.instance.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
     }
 
@@ -50,7 +50,7 @@ public sealed class SeasonPassManager
         PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.SEASON_PASS_DATA]), reply =>
         {
             updatingSeasonPassData = false;
-            Live.titleDataManager.LoadTitleData(reply.Data);
+            Game.instance.titleDataManager.LoadTitleData(reply.Data);
             TryParseSeasonPassData();
             then?.Invoke();
         }, error =>
@@ -84,7 +84,7 @@ public sealed class SeasonPassManager
     /// <summary>What this player gets for a level; none when nothing there is for him.</summary>
     public SeasonPassReward? RewardOf(int level, SeasonPassClaimPath path)
     {
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
         return SeasonPassRules.For(rewards[level], place.currentSeriesID, (int)(place.currentChampionship?.Class ?? 0));
     }
@@ -94,7 +94,7 @@ public sealed class SeasonPassManager
     public SeasonPassRewardState GetRewardState(int level, SeasonPassClaimPath path)
     {
         if (Claims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
-        if (path == SeasonPassClaimPath.Premium && !Live.vipManager.HasVIPToken()) return SeasonPassRewardState.Locked;
+        if (path == SeasonPassClaimPath.Premium && !Game.instance.vipManager.HasVIPToken()) return SeasonPassRewardState.Locked;
         return SeasonPassRules.IsReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
     }
 

@@ -4,8 +4,8 @@ using Sections = Career.GameEnums.StoreSections;
 /// <summary>What of the catalogue is for this player now: by his series, by what he owns and by today's deals.</summary>
 public static class StoreShelves
 {
-    private static StoreManager Store => Live.storeManager;
-    private static int Series => Live.player.playerChampionshipData.currentSeriesID;
+    private static StoreManager Store => Game.instance.storeManager;
+    private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>The things of a section that the player can buy now.</summary>
@@ -14,28 +14,28 @@ public static class StoreShelves
     public static bool IsAvailable(StoreItem item) => StoreManager.ShowAllItems() || (IsOffered(item) && !IsHad(item) && BringsAll(item));
 
     /// <summary>Bought for good, or as today's deal.</summary>
-    public static bool IsHad(StoreItem item) => Live.inventoryManager.DoesPlayerOwnBundle(item) || Store.dailyDeals.HasPlayerPurchasedDeal(item);
+    public static bool IsHad(StoreItem item) => Game.instance.inventoryManager.DoesPlayerOwnBundle(item) || Store.dailyDeals.HasPlayerPurchasedDeal(item);
 
     public static bool IsOffered(StoreItem item) => item.IsAvailableForRank(Series) && item.section switch
     {
-        Sections.PromotionDeals => item.minRank == Series && Now < Live.userDataManager.localRankDealEndTime,
+        Sections.PromotionDeals => item.minRank == Series && Now < Game.instance.userDataManager.localRankDealEndTime,
         Sections.HomeScreen or Sections.DailyBundles => Store.dailyDeals.IsItemPartOfDealActive(item),
-        Sections.ConvertBundles => !Live.titleDataManager.isPayer && Store.dailyDeals.IsItemPartOfDealActive(item),
+        Sections.ConvertBundles => !Game.instance.titleDataManager.isPayer && Store.dailyDeals.IsItemPartOfDealActive(item),
         Sections.LiveryBundles => item.storeID == ShopRules.DefaultStore || Store.dailyDeals.IsItemPartOfDealActive(item),
         _ => true,
     };
 
     private static bool BringsAll(StoreItem item)
     {
-        var user = Live.userDataManager;
+        var user = Game.instance.userDataManager;
         return ShopRules.BringsAll(item.bundle, new(user.vehicleOwnership, CarRenderManager.instance.GetLivery, user.IsCosmeticOwned,
-            id => Live.inventoryManager.GetInventoryItem(id) != null, Live.financeManager.instantResearchTokens, Live.titleDataManager.balanceDataTable.maxInstantResearchTokens));
+            id => Game.instance.inventoryManager.GetInventoryItem(id) != null, Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
     }
 
     /// <summary>The liveries of the day, those for the player's own cars first, then by currency and price.</summary>
     public static List<LiveryPropertiesEntry> LiveriesOfDay() =>
     [
-        .. (Live.titleDataManager.liveryStore?.GetTodaysStore() ?? []).Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
+        .. (Game.instance.titleDataManager.liveryStore?.GetTodaysStore() ?? []).Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
             .OrderByDescending(livery => InventoryManager.IsVehicleOwned(livery.VehicleID)).ThenByDescending(livery => livery.CostMoney > 0)
             .ThenBy(livery => livery.CostMoney > 0 ? livery.CostMoney : livery.PaddockTokens),
     ];

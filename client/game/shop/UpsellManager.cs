@@ -40,7 +40,7 @@ public sealed class UpsellManager
     {
         mUpsellData = ReadData();
         // Whoever has something to read is not sold anything on top, also when the news has come first.
-        if (CanUpsell(true) && !Live.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
+        if (CanUpsell(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
     private static UpsellData ReadData()
@@ -57,12 +57,12 @@ public sealed class UpsellManager
         }
     }
 
-    private bool CanUpsell(bool boot) => !Live.tutorialManager.tutorialsActive
-        && (boot ? Live.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Live.titleDataManager.balanceDataTable.upsellRacesInterval);
+    private bool CanUpsell(bool boot) => !Game.instance.tutorialManager.tutorialsActive
+        && (boot ? Game.instance.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
-        if (!Live.popupNotificationQueue.IsNotificationInQueue(type)) Live.popupNotificationQueue.AddNotificationToQueue(type);
+        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(type)) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
     }
 
     public void OnPostRace()
@@ -76,7 +76,7 @@ public sealed class UpsellManager
     /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
     public Sections GetUpsellSection(bool boot)
     {
-        if (Live.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
         for (var attempt = 0; attempt < MostTries; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;

@@ -4,11 +4,11 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     /// <summary>Unscaled and uncapped, so that no wait drags on while frames are slow.</summary>
     protected float mStateTime;
 
-    protected static LocalSimManager Host => Live.localSimManager;
+    protected static LocalSimManager Host => Game.instance.localSimManager;
 
     /// <summary>Of the same kind of race.</summary>
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
-        Live.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
+        Game.instance.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
     /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
     protected static float Pace => Host.quickRace != null ? 4 : 1;
@@ -39,8 +39,8 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     protected static void CallOff()
     {
-        Live.tutorialManager.OnRaceCalledOff();
-        Live.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
+        Game.instance.tutorialManager.OnRaceCalledOff();
+        Game.instance.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -55,9 +55,9 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        Live.championship.PrepareSimTeams();
+        Game.instance.championship.PrepareSimTeams();
         Host.CreateLocalSim();
-        RaceAssets.instance.Begin(Live.championship.GetCurrentEventDetails().circuit);
+        RaceAssets.instance.Begin(Game.instance.championship.GetCurrentEventDetails().circuit);
     }
 
     public override void Update()
@@ -72,7 +72,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         mStateTime = float.MinValue;
         Host.Reset();
-        Live.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
+        Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 
@@ -95,7 +95,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 
     public override void OnEnter(bool fromSave)
     {
-        if (Live.stateManager.previousState == type) return;
+        if (Game.instance.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         Host.PrepareTeams();
         Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
@@ -110,7 +110,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         base.Update();
         if (GiveUpWithoutTeams()) return;
         mStateTime += Clock.Delta;
-        if (mStateTime > 1 / Pace) Live.sessionManager.circuit?.PrepareForWeather();
+        if (mStateTime > 1 / Pace) Game.instance.sessionManager.circuit?.PrepareForWeather();
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
         if (IsOver(Seconds, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter)) CallOff();

@@ -32,7 +32,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     protected virtual bool IsLeaving => false;
 
     /// <summary>A service that comes back answers all that it was asked meanwhile; the first answer leads away.</summary>
-    private bool IsLeft => IsLeaving || Live.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
+    private bool IsLeft => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
     /// When the server is gone, the backend knows by the fee that is the player's again. When the match has ended without him
@@ -58,16 +58,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        Live.sessionManager.SimulationUpdate();
-        Live.vehicleManager.SimulationUpdate();
+        Game.instance.sessionManager.SimulationUpdate();
+        Game.instance.vehicleManager.SimulationUpdate();
     }
 
     /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
     public static void GoHome()
     {
         var data = MultiplayerClient.instance.data;
-        Live.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
-            : Live.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
+        Game.instance.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
+            : Game.instance.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
         PostRaceRewards.AwaitLeftRace();
         MultiplayerManager.GoToFrontend();
     }
@@ -220,8 +220,8 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
     {
         base.OnEnter(fromSave);
         UI?.ClearBackStack();
-        Live.sessionManager.circuit?.PrepareForWeather();
-        if (Times.ShouldSkipStage(Stage.QualifyingEnd)) Live.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
+        Game.instance.sessionManager.circuit?.PrepareForWeather();
+        if (Times.ShouldSkipStage(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
         else StartConnectionCheck();
     }
 
@@ -234,7 +234,7 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
     public override void Update()
     {
         base.Update();
-        if (!Live.stateManager.isChangingState && Times.HasStageStarted(Stage.QualifyingEnd)) Live.stateManager.SetState(EGameState.MultiplayerPreRaceState);
+        if (!Game.instance.stateManager.isChangingState && Times.HasStageStarted(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState);
     }
 }
 
@@ -254,7 +254,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
             GoToRace();
             return;
         }
-        Live.Await(StartEngines());
+        Game.instance.Await(StartEngines());
         StartConnectionCheck();
     }
 
@@ -268,7 +268,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     private void GoToRace()
     {
         mSkipped = true;
-        Live.stateManager.SetState(EGameState.MultiplayerRaceState);
+        Game.instance.stateManager.SetState(EGameState.MultiplayerRaceState);
     }
 
     public override void Update()
@@ -276,17 +276,17 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         base.Update();
         if (mSkipped) return;
         UpdateStandings();
-        Live.sessionManager.OnUpdate();
+        Game.instance.sessionManager.OnUpdate();
         if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
         {
-            Live.sessionManager.circuit?.CalculateGridPositions();
+            Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
             display.PlayGridLights(Times.GetGridLightsPositionNormalized());
         }
         if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();
     }
 
-    public override void AfterSimulation() => Live.vehicleManager.Update();
+    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
@@ -323,12 +323,12 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
             return;
         }
         UpdateStandings();
-        Live.sessionManager.OnUpdate();
+        Game.instance.sessionManager.OnUpdate();
     }
 
-    public override void AfterSimulation() => Live.vehicleManager.Update();
+    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
 
-    public void OnSessionEnd() => Live.stateManager.SetState(EGameState.MultiplayerRaceEndState);
+    public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.MultiplayerRaceEndState);
 
     /// <summary>The fee is gone, the computer drives on, and the player goes home as soon as the match knows.</summary>
     public void Leave()
@@ -337,27 +337,27 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _leaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        TalkingToPlayfabDialogBox.ShowWhile(() => Live.stateManager.IsInState(type));
+        TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }
 
     private void GoAway()
     {
         _isLost = true;
         PlayWithFriends.instance.lobbyManager.dataManager.LeaveRace();
-        Live.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+        Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
     /// <summary>The server knows no such match. Near its end the player has seen how it went.</summary>
     public void OnMatchLost()
     {
-        if (_isLost || !Live.stateManager.IsInState(type)) return;
+        if (_isLost || !Game.instance.stateManager.IsInState(type)) return;
         // It has let him go, and its confirmation was lost.
         if (IsLeaving)
         {
             GoAway();
             return;
         }
-        if (!Live.sessionManager.IsSessionEnding())
+        if (!Game.instance.sessionManager.IsSessionEnding())
         {
             FindMatch(true);
             return;
@@ -384,15 +384,15 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
         UI?.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
-    public override void AfterSimulation() => Live.vehicleManager.Update();
+    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
         // Behind a line that was held up the last news came after the end.
-        Live.sessionManager.TakeLastPlaces();
-        Live.stateManager.SetState(EGameState.MultiplayerPostRaceState);
+        Game.instance.sessionManager.TakeLastPlaces();
+        Game.instance.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }
 }
 

@@ -25,7 +25,7 @@ public sealed class TournamentManager
     private float mFetchDailyTickTimer;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
-    private static BalanceDataTable Balance => Live.titleDataManager.balanceDataTable;
+    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
 
     /// <summary>During the countdown this is already the next one.</summary>
     public int TournamentID { get; private set; }
@@ -69,7 +69,7 @@ public sealed class TournamentManager
 
     public void ProcessPlayerTitleData()
     {
-        mTournamentPlayerData = Live.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA, null);
+        mTournamentPlayerData = Game.instance.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA, null);
         ForgetOldResults();
     }
 
@@ -136,12 +136,12 @@ public sealed class TournamentManager
             (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
-            if (isNew) Live.endTournamentRewards.CheckForTournamentResults();
+            if (isNew) Game.instance.endTournamentRewards.CheckForTournamentResults();
             // Asked a moment before the backend turned, they would tell of yesterday all day.
-            Live.eventManager.TryUpdateData(true);
-            Live.seasonPassManager.TryUpdateSeasonPassData(true);
-            Live.titleDataManager.TryUpdateT7Data(true);
-            Live.newsManager.RefreshHeadline();
+            Game.instance.eventManager.TryUpdateData(true);
+            Game.instance.seasonPassManager.TryUpdateSeasonPassData(true);
+            Game.instance.titleDataManager.TryUpdateT7Data(true);
+            Game.instance.newsManager.RefreshHeadline();
             TellOfDay();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
@@ -186,9 +186,9 @@ public sealed class TournamentManager
     public int TournamentRuleset => Roster?.ruleset ?? 0;
 
     public Circuit? GetCircuit(int dayIndex) => Roster?.races.ElementAtOrDefault(dayIndex) is { } race
-        ? Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
 
-    private PointsDistribution? Points => Roster is { } roster ? Live.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
+    private PointsDistribution? Points => Roster is { } roster ? Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
 
     /// <param name="position">Counted from 1.</param>
     public int GetPointsForPosition(int position) => Points?.PointsFor(position) ?? 0;
@@ -200,7 +200,7 @@ public sealed class TournamentManager
 
     // ---- Where the player stands ----
 
-    private static TournamentLeaderboards Boards => Live.tournamentLeaderboards;
+    private static TournamentLeaderboards Boards => Game.instance.tournamentLeaderboards;
 
     /// <summary>The board may not know yet of the last race.</summary>
     public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0, PointsOfRaces);
@@ -245,14 +245,14 @@ public sealed class TournamentManager
     public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
     /// <summary>The player can still race today.</summary>
-    public bool HasStartLeft => RaceAvailable && Live.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
+    public bool HasStartLeft => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>What the day's turn brings: no next day follows the last one.</summary>
     public string AfterToday => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>Starts that are left before the day turns.</summary>
     public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Live.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
 
     // ---- Its shop ----
 

@@ -16,12 +16,12 @@ public sealed class CustomEngineManager
     private double mRushedUntil;
 
     /// <summary>From 1 to 0 while a research that was rushed runs out.</summary>
-    public static float RushLeft => (float)Math.Max(0, (Live.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
+    public static float RushLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
 
     /// <summary>After every answer that has been taken over.</summary>
     public event Action? Changed;
 
-    public CustomEngine? customEngine => Live.userDataManager.customEngine;
+    public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
     /// <summary>The own engine in the shape of any other: as it stands or, for a team that has none yet, as each one begins.</summary>
     public EngineBalanceData AsCard(EngineBalanceData card)
@@ -38,7 +38,7 @@ public sealed class CustomEngineManager
         };
     }
 
-    public void SetCustomEngine(CustomEngine engine) => Live.userDataManager.customEngine = engine;
+    public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>New configuration is read when it is needed.</summary>
     public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mRosters) = (null, null, null);
@@ -50,14 +50,14 @@ public sealed class CustomEngineManager
 
     public CustomEngineTechTree? GetCurrentTechTree()
     {
-        mCustomEngineTechTrees ??= Live.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        mRosters ??= Live.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
+        mRosters ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
         return CustomEngineRules.TreeOf(mCustomEngineTechTrees, mRosters, Today.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
     {
-        mCustomEngineBonuses ??= Live.titleDataManager.GetDataOrDefault<CustomEngineBonus[]>(TitleDataManager.CUSTOM_ENGINE_BONUSES, []).ToDictionary(bonus => bonus.ID);
+        mCustomEngineBonuses ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineBonus[]>(TitleDataManager.CUSTOM_ENGINE_BONUSES, []).ToDictionary(bonus => bonus.ID);
         return mCustomEngineBonuses.GetValueOrDefault(id);
     }
 
@@ -82,7 +82,7 @@ public sealed class CustomEngineManager
     public bool CanResearch() => GetCurrentTechTree() is { } tree && tree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
 
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
-        && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Live.financeManager.instantResearchTokens);
+        && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
     /// <summary>Until when this week's engine races.</summary>
     public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
@@ -110,14 +110,14 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (Live.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
+        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
         {
             mAskedForCycle = Today.ID;
             ResetCustomEngine(Today.ID, Today.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
         // What waits to be told at home is told before, where the player looks at his engines.
-        var (queue, notice) = (Live.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
+        var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
         if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
         mUpdateBlocked = true;
@@ -144,9 +144,9 @@ public sealed class CustomEngineManager
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
         BackendCalls.Settle(name, result.MN, result.PT);
-        if (result.IR is { } research) Live.financeManager.SetInstantResearchTokens(research);
-        if (result.DC != null) Live.userDataManager.SetDevCurrency(result.DC);
-        Live.player.team.RefreshTraits();
+        if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research);
+        if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
+        Game.instance.player.team.RefreshTraits();
         mUpdateBlocked = false;
         done?.Invoke();
         Changed?.Invoke();

@@ -6,11 +6,11 @@ public sealed class TutorialLocalSimResourcesState() : LocalSimResourcesState(EG
 
 public sealed class TutorialLocalSimSetupState() : LocalSimSetupState(EGameState.TutorialLocalSimSetupState)
 {
-    protected override int TyreTime => Live.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
-        ? Live.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Live.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
+    protected override int TyreTime => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
+        ? Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
 
     /// <summary>Nobody who looks at the circuit, or reads, loses time for his tyres.</summary>
-    protected override bool IsCounting => base.IsCounting && !Live.tutorialManager.IsAnyTutorialShowing
+    protected override bool IsCounting => base.IsCounting && !Game.instance.tutorialManager.IsAnyTutorialShowing
         && UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen));
 }
 

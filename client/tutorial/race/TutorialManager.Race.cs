@@ -17,7 +17,7 @@ public sealed partial class TutorialManager
             if (step != null) sessionTutorialId = StageAfter(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
             if (step?.ID is WornTyres or FreshTyres) PostRaceRewards.GetPostRaceStatsAndRewards();
-            else if (step?.ID == FirstVisit) Live.userDataManager.SetNewUserFlag();
+            else if (step?.ID == FirstVisit) Game.instance.userDataManager.SetNewUserFlag();
             break;
         }
     }
@@ -34,32 +34,32 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>The guided race that comes next, by its place in the trial's calendar; on the way into one still that one.</summary>
-    public int nextTrialRace => Live.stateManager.isChangingState ? Live.player.playerChampionshipData.raceIndex
+    public int nextTrialRace => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
     /// <summary>Into the guided race that the championship's race index names.</summary>
     public void LoadTutorialRace()
     {
         // Whoever was cut off on the way into the trial joins it now.
-        if (Live.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
-        else Live.player.playerChampionshipData.JoinChampionship(Live.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), StartTrialRace);
+        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
+        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), StartTrialRace);
     }
 
     private static void StartTrialRace()
     {
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         place.GoRacing();
-        Live.teamManager.ClearTeams();
-        Live.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
+        Game.instance.teamManager.ClearTeams();
+        Game.instance.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
 
     /// <summary>A race that could not take place is entered again from home.</summary>
     public void OnRaceCalledOff()
     {
         if (!tutorialFirstCoreLoop) return;
-        var rows = Live.titleDataManager.tutorialData;
+        var rows = Game.instance.titleDataManager.tutorialData;
         var entry = rows.Take(Math.Max(0, GetIndexOfTutorial(nextTutorialId))).LastOrDefault(row =>
             GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Exists(action => action is OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3));
         if (entry != null) SetNextTutorial(entry.Id);
@@ -71,12 +71,12 @@ public sealed partial class TutorialManager
     /// <summary>One frame of a guided race. Whoever reads misses nothing, and nothing is made up for afterwards.</summary>
     public void UpdateTutorialSim(bool forceRegularUpdate)
     {
-        if (!isRacePaused) Live.localSimManager.UpdateTutorialSim(forceRegularUpdate);
+        if (!isRacePaused) Game.instance.localSimManager.UpdateTutorialSim(forceRegularUpdate);
     }
 
     /// <summary>After the scripted race the player's own drivers take over.</summary>
-    public void PostTutorialRaceChampiosnhipSetup() => Live.player.team.SetupTutorialTeam(false);
+    public void PostTutorialRaceChampiosnhipSetup() => Game.instance.player.team.SetupTutorialTeam(false);
 
     /// <param name="then">The place on the ladder is known.</param>
-    public void PromoteFromTutorialChampionship(Action? then = null) => Live.player.playerChampionshipData.LeaveTutorialChampionship(then);
+    public void PromoteFromTutorialChampionship(Action? then = null) => Game.instance.player.playerChampionshipData.LeaveTutorialChampionship(then);
 }

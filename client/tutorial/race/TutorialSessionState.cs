@@ -26,14 +26,14 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     private SessionTutorialInstance? mInstance;
 
-    private static TutorialManager Tutorials => Live.tutorialManager;
+    private static TutorialManager Tutorials => Game.instance.tutorialManager;
 
     // ---- Before ----
 
     /// <summary>Says on which circuit it runs, before that is loaded.</summary>
     public static void DoPreLoad()
     {
-        var (stage, details) = (Tutorials.sessionTutorialId, Live.championship.GetCurrentEventDetails());
+        var (stage, details) = (Tutorials.sessionTutorialId, Game.instance.championship.GetCurrentEventDetails());
         details.lapCount = stage != TutorialManager.TUTORIAL_INTRO ? 4 : 14;
         details.sessionType = SessionDetails.SessionType.Race;
         ECircuit? venue = stage switch
@@ -42,11 +42,11 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
             TutorialManager.RACE_1 => ECircuit.Ardennes,
             _ => null,
         };
-        if (venue is { } circuit) details.SetCircuit(Live.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
+        if (venue is { } circuit) details.SetCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
         else Debug.LogWarning($"Failed to find circuit for session id {stage}");
         details.weather.ResetWeather();
         details.weather.SelectWeatherCurve(stage == TutorialManager.RACE_1 ? 26 : -1);
-        Live.sessionManager.SetChampionship(Live.championship);
+        Game.instance.sessionManager.SetChampionship(Game.instance.championship);
     }
 
     // ---- In and out ----
@@ -63,10 +63,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         base.OnEnter(fromSave);
         MakeFakeTeams();
-        var (session, vehicles, details) = (Live.sessionManager, Live.vehicleManager, Live.championship.GetCurrentEventDetails());
+        var (session, vehicles, details) = (Game.instance.sessionManager, Game.instance.vehicleManager, Game.instance.championship.GetCurrentEventDetails());
         var circuit = details.circuit;
         DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
-        Live.player.team.OnPreSession();
+        Game.instance.player.team.OnPreSession();
         session.PrepareForSession();
         session.PrepareTrackPaths();
         vehicles.CreateVehiclesForSession(session.championship);
@@ -78,7 +78,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         UI?.ClearBackStack();
         session.StartSession();
         vehicles.OnSessionStart();
-        if (Live.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
+        if (Game.instance.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
         session.OnRaceRulesLoaded();
         StartStages(session);
     }
@@ -87,7 +87,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         // It runs already, with everybody well under way.
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
-        foreach (var vehicle in Live.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
+        foreach (var vehicle in Game.instance.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };
         session.raceOrders = mInstance;
         mInstance.Load(SessionTutorialInstance.ReadFirstRace());
@@ -100,7 +100,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         base.OnExit(inNextState);
         Tutorials.sessionTutorialController.Reset();
         mInstance = null;
-        Live.championship.ClearTeams();
+        Game.instance.championship.ClearTeams();
     }
 
     public override void Update()
@@ -108,19 +108,19 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         base.Update();
         if (LocalSimRaceState.IsCovered) return;
         mInstance?.Step();
-        if (!Live.sessionManager.isCircuitActive) return;
-        Live.sessionManager.SimulationUpdate();
-        Live.vehicleManager.SimulationUpdate();
-        Live.vehicleManager.Update();
-        Live.sessionManager.OnUpdate();
+        if (!Game.instance.sessionManager.isCircuitActive) return;
+        Game.instance.sessionManager.SimulationUpdate();
+        Game.instance.vehicleManager.SimulationUpdate();
+        Game.instance.vehicleManager.Update();
+        Game.instance.sessionManager.OnUpdate();
     }
 
     // ---- Who races ----
 
     private static void MakeFakeTeams()
     {
-        Live.teamManager.ClearTeams();
-        Live.championship.PrepareSimTeams();
+        Game.instance.teamManager.ClearTeams();
+        Game.instance.championship.PrepareSimTeams();
         var electric = RandomUtility.GetRandom(0, ElectricTeams);
         string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], letters = [.. tutorialThreeLetterNames];
         Borrow(0, 2 * electric);
@@ -131,22 +131,22 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         {
             var id = i == 0 ? "Player" : $"Bot{i}";
             var record = new RSPPlayerData { playerPlayfabID = id, isBot = i > 0, rivalTeamIndex = 1, playerTeamIndex = i };
-            var simulationTeam = Live.championship.teams[i];
-            if (i == 0) Live.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
+            var simulationTeam = Game.instance.championship.teams[i];
+            if (i == 0) Game.instance.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
             else
             {
-                var opponent = (OpponentTeam)Live.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
+                var opponent = (OpponentTeam)Game.instance.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
                 for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
                     simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], letters[2 * i - 2 + driver]);
                 opponent.SetupForScript(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electric] : ThirdTeamsLivery);
             }
-            Live.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
+            Game.instance.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
             {
                 playerPlayfabID = id, playerTeamIndex = i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
             });
         }
-        Live.player.team.PopulateSimulationDataFromTeam();
-        Live.teamManager.SetPlayerRival();
+        Game.instance.player.team.PopulateSimulationDataFromTeam();
+        Game.instance.teamManager.SetPlayerRival();
 
         void Borrow(int place, int from) =>
             (first[place], last[place], letters[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);

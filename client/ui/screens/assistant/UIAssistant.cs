@@ -42,7 +42,7 @@ public sealed class UIAssistant : UIElement
     private float mNext;
     private Node mToDo = null!;
 
-    private static int Series => Live.player.playerChampionshipData.currentSeriesID;
+    private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
 
     protected override void Layout(Ui ui)
     {
@@ -76,7 +76,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((mNext -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Live.player.playerChampionshipData.data == null) return;
+        if ((mNext -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
         mNext = Pause;
         Refresh();
         mHasLooked = true;
@@ -109,7 +109,7 @@ public sealed class UIAssistant : UIElement
 
     private void AssessDrivers()
     {
-        var team = Live.player.team;
+        var team = Game.instance.player.team;
         for (var car = 0; car < Team.CAR_COUNT; car++)
         {
             var driver = team.GetCar(car).driver;
@@ -128,7 +128,7 @@ public sealed class UIAssistant : UIElement
 
     private void AssessGoverningBody()
     {
-        var body = Live.gmaManager;
+        var body = Game.instance.gmaManager;
         this[GMA_BannedStratsEquipped] = !body.AreEquippedStratsValid();
         this[GMA_CanVotePublicBan] = body.CurrentStratVoted == null && Series >= 1 && body.IsInPublicVoting;
         this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
@@ -146,8 +146,8 @@ public sealed class UIAssistant : UIElement
     private bool AssessPart(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
-        var parts = Live.partsManager;
-        if (Live.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
+        var parts = Game.instance.partsManager;
+        if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
         if (first == null || Workshop.IsShared(first)) return false;
 
@@ -158,13 +158,13 @@ public sealed class UIAssistant : UIElement
         var average = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
         if (department.Level < average) this[Brakes_BelowAverage + offset] = true;
         else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
-            this[Brakes_CanUpgrade + offset] = Live.userDataManager.CanAffordPartWithCurrentDevItems(next);
+            this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
         return building && !Workshop.IsFinished(part);
     }
 
     private void AssessFactory()
     {
-        var factory = Live.headquarters;
+        var factory = Game.instance.headquarters;
         if (factory.data == null || Series <= 0) return;
         var average = UIChampionshipStatComparisonHeadquarters.CalculateHQAverages();
         if (factory.engineerManager.engineer is { } engineer)
@@ -179,17 +179,17 @@ public sealed class UIAssistant : UIElement
 
     private void AssessSponsors()
     {
-        var data = Live.userDataManager.sponsorData;
-        var open = Series >= Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;
+        var data = Game.instance.userDataManager.sponsorData;
+        var open = Series >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         this[Sponsor_Collect] = open && data.raceComplete && (data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data));
         this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
     }
 
     private void AssessEngine()
     {
-        var engine = Series >= TopTier ? Live.userDataManager.customEngine : null;
+        var engine = Series >= TopTier ? Game.instance.userDataManager.customEngine : null;
         this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);
-        this[CustomEngine_NoProject] = engine != null && Live.customEngineManager.CanResearch();
+        this[CustomEngine_NoProject] = engine != null && Game.instance.customEngineManager.CanResearch();
     }
 
     // ---- What it says ----

@@ -115,7 +115,7 @@ public class UIBuildPartWidget : Component
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
 
-    private static PartsManager Parts => Live.partsManager;
+    private static PartsManager Parts => Game.instance.partsManager;
 
     public void Lay(SubjectPage page)
     {
@@ -246,7 +246,7 @@ public class UIBuildPartWidget : Component
         departmentName.Say(Workshop.NameOf(type));
 
         var open = Workshop.IsOpen(type);
-        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
+        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? PartsRules.Built(Game.instance.titleDataManager.career, type, level, Game.instance.headquarters.bonuses);
         buildingImage.ShowOwn(Workshop.PictureOf(type), part.level);
         ShowPart(part);
         if (open)
@@ -286,8 +286,8 @@ public class UIBuildPartWidget : Component
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Whoever rises into its tier begins there in the lowest class.
-        var series = Live.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
-        ShowWhereOpens(series, (int)Live.titleDataManager.career.Series(series)!.LowestClass);
+        var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
+        ShowWhereOpens(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
     }
 
     private void ShowWhereOpens(int series, int place)
@@ -317,21 +317,21 @@ public class UIBuildPartWidget : Component
         }
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
-        var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
+        var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // Materials are a reason of their own to build one; nobody does it by mistake.
         buildHint.SetActive(IsPointless(level));
         buildButton.Stress(!IsPointless(level));
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
-        buildButton.SetInteractable(Live.headquarters.engineerManager.engineer is { contractRaces: > 0 });
+        buildButton.SetInteractable(Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 });
         choiceButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Both cars have parts that are no worse than what comes out here, with all that the factory adds to it.</summary>
     private bool IsPointless(int level)
     {
-        var built = PartsRules.Built(Live.titleDataManager.career, mPartType, level, Live.headquarters.bonuses);
+        var built = PartsRules.Built(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
         return Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
             && (fitted.performance > built.performance || fitted.performance == built.performance && fitted.reliability >= built.reliability));
     }
@@ -346,7 +346,7 @@ public class UIBuildPartWidget : Component
     private void ShowDepartment(int level)
     {
         currentLevel.Setup(level);
-        var championship = Live.player.playerChampionshipData.currentChampionship;
+        var championship = Game.instance.player.playerChampionshipData.currentChampionship;
         var rivals = mPartType switch { PartType.Brakes => championship?.AvgBrakesLevel, PartType.Gearbox => championship?.AvgGearboxLevel, _ => championship?.AvgSuspensionLevel } ?? 0;
         championshipAverageLevel.Setup(rivals);
 
@@ -382,10 +382,10 @@ public class UIBuildPartWidget : Component
         leadEngineer.SetupLeadEngineer();
         // What is under way goes on without him.
         if (!newObject.ActiveSelf) contractLockedObjects.SetActive(false);
-        var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
+        var due = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
-        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
     /// <summary>The state of a department may be another one now.</summary>
@@ -409,7 +409,7 @@ public class UIBuildPartWidget : Component
         var level = Parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
         UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
-            Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
+            Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
             {
                 var type = mPartType;
                 BuildPart(() => Parts.RushPart(type, false));

@@ -7,14 +7,14 @@ public static class Workshop
     public static Machine PictureOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
     public static string SignOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
-    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Live.titleDataManager.career, part, Live.player.playerChampionshipData.currentSeriesID);
+    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.career, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>All cars have the same one until its department opens. It doesn't wear.</summary>
     public static bool IsShared(Part part) => part.isSpecPart || !IsOpen(part.partType);
 
     public static bool IsUnlocked(PartBalanceData level)
     {
-        var place = Live.player.playerChampionshipData;
+        var place = Game.instance.player.playerChampionshipData;
         return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, place.currentSeriesID, (int)place.highestClass);
     }
 
@@ -29,37 +29,37 @@ public static class Workshop
     }
 
     /// <summary>A finished part wants to be fitted, or a department could be better.</summary>
-    public static bool PartsWait() => Finished != PartType.Count || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
+    public static bool PartsWait() => Finished != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
 
     /// <summary>The first part that waits for a car, if any.</summary>
     public static PartType Finished => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Waits for a car.</summary>
-    public static bool IsFinished(PartType part) => Live.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
+    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
     /// <summary>The car that gains most by a new part.</summary>
     public static int WeakerCar(PartType part) =>
-        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Live.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
+        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
 
     /// <summary>The tier from which on engines are developed.</summary>
-    public static int EnginesOpenAt => Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
-    public static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
+    public static int EnginesOpenAt => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+    public static bool DevelopsEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
 
     /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
     public static bool EngineWaits() => DevelopsEngines
-        && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Live.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
+        && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
             !engine.isAtMaxPerformanceLevel && CanPay(engine.CalculatePerformanceUpgradeCost())
             || !engine.isAtMaxReliability && CanPay(engine.CalculateReliabilityUpgradeCost())
             || !engine.isAtMaxFuelEfficiency && CanPay(engine.CalculateFuelEfficiencyUpgradeCost()));
 
-    private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Live.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
+    private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
     /// <summary>How a worn figure is written.</summary>
     /// <param name="asNew">What it was before any race.</param>
     public static SkiaSharp.SKColor WearColour(int now, int? asNew)
     {
-        var table = Live.titleDataManager.balanceDataTable;
+        var table = Game.instance.titleDataManager.balanceDataTable;
         var left = asNew is > 0 ? now / (float)asNew : 1;
         return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
     }
@@ -67,16 +67,16 @@ public static class Workshop
     /// <summary>What a part of the field's usual level can do.</summary>
     public static int FieldPerformance(PartType part)
     {
-        if (Live.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
+        if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
         var level = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
-        return Live.partsManager.balanceData?.GetPartBalanceData(part, level)?.Perf ?? 0;
+        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, level)?.Perf ?? 0;
     }
 
     /// <summary>The teams whose better car is faster than one figure and no faster than another.</summary>
     public static string[] RivalsBetween(int slower, int faster)
     {
-        if (faster <= slower || Live.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
-        var (field, week) = (new ComputerTeams(Live.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
+        if (faster <= slower || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
+        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
             .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, place.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= slower && rival.Speed < faster).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
@@ -87,7 +87,7 @@ public static class Workshop
     /// <summary>1 for a car that is as fast as the fastest of the other teams.</summary>
     public static int PlaceInField(int speed) => RivalsBetween(speed + 1, int.MaxValue).Length + 1;
 
-    public static int BestCar() => Math.Max(Live.player.team.GetStat(CarStat.Performance, 0), Live.player.team.GetStat(CarStat.Performance, 1));
+    public static int BestCar() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
 
     /// <summary>Whom the team has overtaken with something better; nothing when it is nobody.</summary>
     public static string PassedText(int before, int now) => RivalsBetween(before, now) switch

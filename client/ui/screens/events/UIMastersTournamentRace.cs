@@ -11,9 +11,9 @@ public class UIMastersTournamentRace : RaceKind
 
     public Label timer => clock;
 
-    private static TournamentManager Tournament => Live.tournamentManager;
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    public static bool IsUnlocked => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.tournamentUnlockTier;
+    public static bool IsUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier;
 
     protected override void Layout(Ui ui)
     {
@@ -39,7 +39,7 @@ public class UIMastersTournamentRace : RaceKind
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, BestPrize());
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
-        if (!open) text.Say(Texts.TournamentOpensInTier, Live.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
+        if (!open) text.Say(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         mPlace.SetActive(today != null);
         if (today != null)
@@ -48,7 +48,7 @@ public class UIMastersTournamentRace : RaceKind
             trackName.Say(today.Name);
         }
         leaderboardButton.SetActive(open);
-        var rows = open && active ? TournamentLeaderboards.GetRows(Live.tournamentLeaderboards.Current) : [];
+        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.Current) : [];
         Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 

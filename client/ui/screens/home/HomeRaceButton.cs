@@ -17,8 +17,8 @@ public class UIHomeScreenRaceButton : UIElement
     protected bool mIsInQueue, mIsInLooby;
     protected int mLastSecond = -1;
 
-    protected static RaceQueueManager Queue => Live.raceQueueManager;
-    protected static PlayerChampionship Place => Live.player.playerChampionshipData;
+    protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
+    protected static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
     /// <summary>A row: its name, and a flag while the player waits for it.</summary>
@@ -92,17 +92,17 @@ public class UIHomeScreenRaceButton : UIElement
 
     private static bool MustPickBan()
     {
-        if (Live.gmaManager.PlayerHasUnassignedStrat) GmaManager.ShowSelectT7StratPopup();
-        return Live.gmaManager.PlayerHasUnassignedStrat;
+        if (Game.instance.gmaManager.PlayerHasUnassignedStrat) GmaManager.ShowSelectT7StratPopup();
+        return Game.instance.gmaManager.PlayerHasUnassignedStrat;
     }
 
     /// <summary>To the calendar. What must be settled first comes up, the most pressing before the others, and leads back here.</summary>
     private static void EnterChampionship()
     {
         if (MustPickBan()) return;
-        if (Live.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Live.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
-        else if (Live.tutorialManager.tutorialsActive && Place.currentChampionshipID == -1) { }
-        else if (Live.userDataManager.dilemmaManager.ShouldShowDilemma()) Live.userDataManager.dilemmaManager.ShowDilemma(EnterChampionship);
+        if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
+        else if (Game.instance.tutorialManager.tutorialsActive && Place.currentChampionshipID == -1) { }
+        else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(EnterChampionship);
         else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
 
@@ -115,15 +115,15 @@ public class UIHomeScreenRaceButton : UIElement
     public static bool IsTeamReady()
     {
         if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (!Live.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
+        else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
         else return true;
         return false;
     }
 
-    public static bool HasContractRunOut() => Live.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
+    public static bool HasContractRunOut() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
     /// <summary>A driver with a skill beyond the limit has to be trained anew first; then that dialog is open.</summary>
-    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Live.player.team.driver1, Live.player.team.driver2, false);
+    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
 
     // ---- And out again ----
 

@@ -40,7 +40,7 @@ public partial class HomeScreen : UIScreen
 
     private bool _studio;
 
-    private static PlayerChampionship Place => Live.player.playerChampionshipData;
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
     public override void OnStart()
     {
@@ -50,11 +50,11 @@ public partial class HomeScreen : UIScreen
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.EnterFriends);
-        newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true, Live.newsManager.Headline));
-        eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
+        newsLine.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
+        eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
         // At the top the ranks are what is left to climb.
-        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
         Leads(carTile.button, UIScreenType.CarScreen);
@@ -84,14 +84,14 @@ public partial class HomeScreen : UIScreen
         ShowCar();
         AskAboutWeek();
         banner.Setup();
-        Live.newsManager.RefreshHeadline();
+        Game.instance.newsManager.RefreshHeadline();
         TellOfNewCar();
-        Live.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
-        Live.raceQueueManager.OnNextRaceUpdated += Refresh;
-        Live.newsManager.HeadlineChanged += ShowHeadline;
-        Live.player.team.RefreshTraits();
-        if (Live.tutorialManager.TryResumeTutorial()) return false;
-        Live.popupNotificationQueue.ComeHome(AskInPassing);
+        Game.instance.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
+        Game.instance.raceQueueManager.OnNextRaceUpdated += Refresh;
+        Game.instance.newsManager.HeadlineChanged += ShowHeadline;
+        Game.instance.player.team.RefreshTraits();
+        if (Game.instance.tutorialManager.TryResumeTutorial()) return false;
+        Game.instance.popupNotificationQueue.ComeHome(AskInPassing);
         return true;
     }
 
@@ -106,12 +106,12 @@ public partial class HomeScreen : UIScreen
         ShowCounts();
         ShowTiles();
         ShowHeadline();
-        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
     private void AskAboutWeek()
     {
-        if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
+        if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults();
         CareerCounts.Refresh(ShowCounts);
         boardPlaces.OnEnter();
     }
@@ -127,9 +127,9 @@ public partial class HomeScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         // The boards' week may turn while somebody is here, and with it the races are counted anew.
-        if (Live.endSeasonRewards.isOutOfDate) AskAboutWeek();
-        Live.popupNotificationQueue.Update();
-        presentWaits.Waiting = Live.dailyLoginManager.isReadyToClaim;
+        if (Game.instance.endSeasonRewards.isOutOfDate) AskAboutWeek();
+        Game.instance.popupNotificationQueue.Update();
+        presentWaits.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
         boardPlaces.OnUpdate();
         if (!offers.OnUpdate()) return;
         storeDoor.Setup();
@@ -137,7 +137,7 @@ public partial class HomeScreen : UIScreen
         // Their times run on.
         tournamentDoor.Refresh();
         ShowEvent(HomeEntries.Now().Newcomer);
-        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
     /// <summary>What can wait for a day on which there is nothing else.</summary>
@@ -158,9 +158,9 @@ public partial class HomeScreen : UIScreen
         }
         banner.carRender.Release();
         if (!Game.IsActive()) return;
-        Live.raceQueueManager.OnMastersTournamentAutoJoined -= Refresh;
-        Live.raceQueueManager.OnNextRaceUpdated -= Refresh;
-        Live.newsManager.HeadlineChanged -= ShowHeadline;
+        Game.instance.raceQueueManager.OnMastersTournamentAutoJoined -= Refresh;
+        Game.instance.raceQueueManager.OnNextRaceUpdated -= Refresh;
+        Game.instance.newsManager.HeadlineChanged -= ShowHeadline;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
@@ -178,9 +178,9 @@ public partial class HomeScreen : UIScreen
     /// <summary>One at a time: the next one is told when the player comes back.</summary>
     private static void TellOfNewCar()
     {
-        var queue = Live.popupNotificationQueue;
+        var queue = Game.instance.popupNotificationQueue;
         if (queue.IsNotificationInQueue(Notification.OnVehicleUnlocked)) return;
-        if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id) && Live.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
+        if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id) && Game.instance.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
             queue.AddNotificationToQueue(Notification.OnVehicleUnlocked);
     }
 
@@ -190,7 +190,7 @@ public partial class HomeScreen : UIScreen
 
     public static void OnGmaButton()
     {
-        if (Live.gmaManager.mPlayerCanSelectT7Stat) GmaManager.GotoBanSelectionScreen();
+        if (Game.instance.gmaManager.mPlayerCanSelectT7Stat) GmaManager.GotoBanSelectionScreen();
         else UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
     }
 
@@ -206,8 +206,8 @@ public partial class HomeScreen : UIScreen
 
     public static void GoRacing()
     {
-        Live.teamManager.ClearTeams();
-        Live.stateManager.SetState(EGameState.MultiplayerMatchmaking);
+        Game.instance.teamManager.ClearTeams();
+        Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking);
     }
 
     // ---- What can be entered ----
@@ -217,7 +217,7 @@ public partial class HomeScreen : UIScreen
     {
         var rules = HomeEntries.Now();
         GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], rules.Newcomer);
-        GameUtility.SetActive(RewardsButton, !Live.tutorialManager.tutorialFirstCoreLoop && Live.dailyLoginManager.hasRewards);
+        GameUtility.SetActive(RewardsButton, !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, rules.CareerOpen);
         careerRace.Refresh();
         GameUtility.SetInteractable(RaceWithFriendsButton, rules.FriendsOpen);
@@ -238,17 +238,17 @@ public partial class HomeScreen : UIScreen
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
         TournamentEvent.SetActive(rules.Notified || rules.Tournament && !rules.WaitsFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
-        if (rules.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Live.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
+        if (rules.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
         if (rules.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
-                TournamentRacesResults[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
-                TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
+                TournamentRacesResults[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
+                TournamentRacesResultsCountdown[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
             }
-        TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Live.tournamentManager.RacesCompletedToday > 0);
+        TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Game.instance.tournamentManager.RacesCompletedToday > 0);
         GameUtility.SetActive(GmaButton, !rules.Newcomer);
-        voteWaits.Waiting = Live.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
-        GameUtility.SetOptionalTextIntValue(FriendsCounter, Live.facebookFriendsManager.GetFriendsCount());
+        voteWaits.Waiting = Game.instance.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
+        GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!rules.Newcomer);
 
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
@@ -271,16 +271,16 @@ public partial class HomeScreen : UIScreen
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
         else if (Place.currentChampionship is not { } championship) return;
         else if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
-        else if (Live.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
-        else if (Live.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
+        else if (Game.instance.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
+        else if (Game.instance.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
         else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>
     private void ShowEvent(bool newcomer)
     {
-        var (events, running) = (Live.eventManager, Live.eventManager.IsEventRunning());
-        var about = !newcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Live.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
+        var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
+        var about = !newcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
         eventLine.SetActive(about != null);
         if (about == null) return;
         eventLine.Node.FirstBelow<Icon>()!.Name = about.logo;
@@ -290,11 +290,11 @@ public partial class HomeScreen : UIScreen
 
     private void ShowHeadline()
     {
-        newsLine.SetActive(Live.newsManager.Headline != null);
-        if (Live.newsManager.Headline is { } newest) headline.Text = newest.Title;
+        newsLine.SetActive(Game.instance.newsManager.Headline != null);
+        if (Game.instance.newsManager.Headline is { } newest) headline.Text = newest.Title;
     }
 
-    private void ShowOffer() => banner.SetActive(!Live.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
+    private void ShowOffer() => banner.SetActive(!Game.instance.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
 
     private void ShowTiles()
     {
@@ -308,7 +308,7 @@ public partial class HomeScreen : UIScreen
         offers.UpdateState();
 
         // One thing after the other: until free play there is the next race, and the team.
-        var isLed = Live.tutorialManager.tutorialFirstCoreLoop;
+        var isLed = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         storeDoor.SetActive(!isLed);
         offers.SetActive(!isLed);
         ShowOffer();

@@ -55,7 +55,7 @@ public class DilemmaDialogBox : UIDialogBox
     {
         var dilemma = dilemma_to_run.Dilemma;
         mDilemmaCompleteCallback = complete_callback;
-        mDriverSubject = Live.inventoryManager.Drivers.Find(card => card.itemId == dilemma_to_run.Subject);
+        mDriverSubject = Game.instance.inventoryManager.Drivers.Find(card => card.itemId == dilemma_to_run.Subject);
         ResetToggles();
         dilemmaText.Say(dilemma.text, mDriverSubject);
         for (var i = 0; i < options.Length; i++)
@@ -125,7 +125,7 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>The better or the worse of the two; equally good ones leave it to whom the question is about.</summary>
     private DriverInventoryItem? Speaks(Dilemma.Sender sender)
     {
-        if (Live.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
+        if (Game.instance.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
         var (one, other) = (first.GetOverallStat(false), second.GetOverallStat(false));
         if (one == other) return mDriverSubject ?? first;
         return one > other == (sender == Dilemma.Sender.BestDriver) ? first : second;
@@ -143,8 +143,8 @@ public class DilemmaDialogBox : UIDialogBox
         var (sender, press, done, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Live.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done, about: about);
-        else Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done, about: about);
+        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done, about: about);
+        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done, about: about);
     }
 }
 

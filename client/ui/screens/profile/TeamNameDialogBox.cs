@@ -10,7 +10,7 @@ public class TeamNameDialogBox : UIElement
     /// <summary>The team has its new name.</summary>
     public Action Renamed { get; set; } = () => { };
 
-    private static string Current => Live.player.teamName;
+    private static string Current => Game.instance.player.teamName;
 
     protected override void Layout(Ui ui)
     {
@@ -39,7 +39,7 @@ public class TeamNameDialogBox : UIElement
     public void OnNameChanged(string name)
     {
         var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), Current, StringComparison.OrdinalIgnoreCase));
-        var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Live.titleDataManager.balanceDataTable.nameChangeCost;
+        var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
         purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
         invalidNameReason.Text = same ? "" : ProfaneUtility.Refusal(check);

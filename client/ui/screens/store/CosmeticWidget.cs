@@ -51,8 +51,8 @@ public class CosmeticWidget : UIElement
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
 
-    private bool IsOwned => mIsEngineColour ? Live.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
-        : Live.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
+    private bool IsOwned => mIsEngineColour ? Game.instance.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
+        : Game.instance.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
 
     /// <summary>A badge or a motto.</summary>
     /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
@@ -60,7 +60,7 @@ public class CosmeticWidget : UIElement
     {
         (mCosmeticType, mIsEngineColour) = (type, false);
         if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
-        else mottoText.Say(Live.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
+        else mottoText.Say(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, bought);
     }
 
@@ -101,10 +101,10 @@ public class CosmeticWidget : UIElement
         if (refreshingObject.Active) return;
         ownedObject.SetActive(IsOwned);
         // Only the top tier has an engine to paint.
-        lockedObject.SetActive(!IsOwned && mIsEngineColour && !Live.playerRank.IsInEndGame());
-        opensInTier.Say(Texts.HomeOpensInTier, Live.seriesManager.series.Count);
+        lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
+        opensInTier.Say(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
         purchaseButton.SetActive(!IsOwned && !lockedObject.ActiveSelf);
-        purchaseButton.SetInteractable(!Live.raceQueueManager.isInQueue && Live.financeManager.tournamentTokens >= mCosmeticCost);
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
     /// <summary>Leads to where it is worn, and puts it on.</summary>
@@ -123,7 +123,7 @@ public class CosmeticWidget : UIElement
             return () => BackendCalls.Send(server => server.CustomEngine_PurchaseColour(colour), result =>
             {
                 BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
-                if (Live.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
+                if (Game.instance.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
                 {
                     engine.Colours.Add(result.CID);
                     engine.Colours.Sort();
@@ -135,7 +135,7 @@ public class CosmeticWidget : UIElement
         return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(look), result =>
         {
             BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
-            if (!Live.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Live.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
+            if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
             OnBought();
         }, waits: true);
     }

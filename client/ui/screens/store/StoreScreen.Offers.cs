@@ -38,7 +38,7 @@ public partial class StoreScreen
     private IEnumerable<StoreItem> OnSale(Sections section)
     {
         mOnSale.UnionWith(StoreShelves.Available(section).Select(static item => item.itemId));
-        return Live.storeManager.GetStoreItems(section).Where(item => StoreShelves.IsAvailable(item) || mOnSale.Contains(item.itemId) && StoreShelves.IsHad(item) && StoreShelves.IsOffered(item));
+        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreShelves.IsAvailable(item) || mOnSale.Contains(item.itemId) && StoreShelves.IsHad(item) && StoreShelves.IsOffered(item));
     }
 
     private IEnumerable<StoreOffer> Bundles(Sections section) => OnSale(section).Select(item => new StoreScreenBundleItem(item));
@@ -68,12 +68,12 @@ public partial class StoreScreen
         };
     }
 
-    private static IEnumerable<StoreOffer> Packs(Sections section) => Live.storeManager.GetStoreItems(section).Where(StoreShelves.IsAvailable).Select((item, size) =>
+    private static IEnumerable<StoreOffer> Packs(Sections section) => Game.instance.storeManager.GetStoreItems(section).Where(StoreShelves.IsAvailable).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
         offer.Price!.what = Localisation.Pair(offer.Title, offer.Text);
         (offer.Amount, offer.Text) = (size + 1, offer.Title);
-        var fee = Live.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
+        var fee = Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
             offer.Title = GameUtility.Cash(money, won: true);
@@ -88,7 +88,7 @@ public partial class StoreScreen
     /// <summary>What costs nothing, with the time until it can be had again.</summary>
     private static IEnumerable<StoreOffer> FreeReward()
     {
-        var (free, rewards) = (Live.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardFaces.Of).ToList());
+        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardFaces.Of).ToList());
         if (rewards.Count == 0) yield break;
         yield return new()
         {
@@ -102,7 +102,7 @@ public partial class StoreScreen
     /// <summary>The next of the rewards for looking at sponsors' cards, or the time until they begin again.</summary>
     private static IEnumerable<StoreOffer> AdReward()
     {
-        var cards = Live.retentionRewards.adRewards;
+        var cards = Game.instance.retentionRewards.adRewards;
         var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         if (next == null && !cards.IsResetting()) yield break;
         var face = next == null ? null : RewardFaces.Of(next);

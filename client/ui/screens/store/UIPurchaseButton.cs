@@ -36,7 +36,7 @@ public class UIPurchaseButton : UIElement
 
     protected virtual bool IsMain => false;
 
-    private static FinanceManager Wallet => Live.financeManager;
+    private static FinanceManager Wallet => Game.instance.financeManager;
 
     protected override void Layout(Ui ui)
     {
@@ -68,7 +68,7 @@ public class UIPurchaseButton : UIElement
     {
         if (!Game.IsActive()) return;
         Wallet.OnFinanceManagerUpdated += Refresh;
-        Live.headquarters.OnStaffUpdated += Refresh;
+        Game.instance.headquarters.OnStaffUpdated += Refresh;
     }
 
     protected override void OnFrame()
@@ -81,7 +81,7 @@ public class UIPurchaseButton : UIElement
     {
         if (!Game.IsActive()) return;
         Wallet.OnFinanceManagerUpdated -= Refresh;
-        Live.headquarters.OnStaffUpdated -= Refresh;
+        Game.instance.headquarters.OnStaffUpdated -= Refresh;
     }
 
     /// <param name="makeUpDevItemShortfall">Missing materials can be bought with tokens on the way.</param>
@@ -97,12 +97,12 @@ public class UIPurchaseButton : UIElement
     {
         Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onCanAfford, false);
         mIsStoreItem = true;
-        SetInteractable(!Live.raceQueueManager.isInQueue);
+        SetInteractable(!Game.instance.raceQueueManager.isInQueue);
     }
 
     public void SetInteractable(bool on)
     {
-        GameUtility.SetInteractable(button, on && !(mIsStoreItem && Live.raceQueueManager.isInQueue));
+        GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.instance.raceQueueManager.isInQueue));
         Refresh();
     }
 
@@ -125,7 +125,7 @@ public class UIPurchaseButton : UIElement
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Wallet.money >= cost.money, Wallet.tokens >= cost.tokens);
         (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Wallet.tournamentTokens >= cost.tournamentTokens, Wallet.instantResearchTokens >= cost.instantResearchTokens);
-        (mCanAffordStaff, mCanAffordEventCurrency) = (Live.headquarters.GetAvalibleStaff() >= cost.staff, Wallet.eventCurrency >= cost.eventCurrency);
+        (mCanAffordStaff, mCanAffordEventCurrency) = (Game.instance.headquarters.GetAvalibleStaff() >= cost.staff, Wallet.eventCurrency >= cost.eventCurrency);
 
         if (cost.staff != 0 || showZeroStaff)
         {
@@ -146,7 +146,7 @@ public class UIPurchaseButton : UIElement
         for (var kind = 0; kind < needed.Length; kind++)
         {
             if (needed[kind] <= 0) continue;
-            var owned = Live.userDataManager.GetAmountOfDevelopmentItem(kind);
+            var owned = Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= needed[kind];
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind], apart);
         }
@@ -193,7 +193,7 @@ public class UIPurchaseButton : UIElement
     }
 
     /// <summary>Who is led by the hand has been told what he pays for, and by whom.</summary>
-    private static bool IsLed => Live.tutorialManager is { isRingFenceMode: true };
+    private static bool IsLed => Game.instance.tutorialManager is { isRingFenceMode: true };
 
     private void Write(Label label, string text, bool affordable)
     {
@@ -232,7 +232,7 @@ public class UIPurchaseButton : UIElement
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
                 return;
             }
-            Live.playerRank.moneySpent += cost.money;
+            Game.instance.playerRank.moneySpent += cost.money;
             mCanAffordAction?.Invoke();
         }
 

@@ -47,8 +47,8 @@ public class StaffDialogBox : UIDialogBox
 
     private void ShowPeople()
     {
-        GameUtility.SetOptionalTextIntValue(availableStaff, Live.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
-        GameUtility.SetOptionalTextIntValue(busyStaff, Live.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
+        GameUtility.SetOptionalTextIntValue(availableStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(busyStaff, Game.instance.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
         var busy = AssignedStaff.List().Take(assignedStaff.Length).ToArray();
         for (var row = 0; row < assignedStaff.Length; row++)
         {
