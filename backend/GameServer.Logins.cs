@@ -58,7 +58,7 @@ public sealed partial class GameServer
         var now = Clock.UtcNow;
         var device = IdentityHash(request.DeviceId);
         if (hasFolder && request.CreateAccount && OwnerOf(session, device) == null)
-            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = coalesce((SELECT value FROM meta WHERE key = 'owner'), id) ORDER BY created LIMIT 1", device);
+            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", device);
         var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
         if (player != null && AccountFunctions.IsGone(player, now))
         {

@@ -160,10 +160,12 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private bool Upgrade()
     {
         var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
-        if (version > 1) return false;
+        if (version > 2) return false;
         if (version == 0) LeaveFirst();
         foreach (var index in Indexes) Execute(index);
-        Execute("PRAGMA user_version = 2");
+        // Whose folder it is was once nowhere noted. Second windows came later.
+        Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
+        Execute("PRAGMA user_version = 3");
         return true;
     }
 

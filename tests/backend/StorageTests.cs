@@ -116,6 +116,20 @@ public class StorageTests
     }
 
     [Fact]
+    public void A_second_window_keeps_its_team_though_it_was_there_before_the_first()
+    {
+        using var career = new TestCareer();
+        using var server = new GameServer(new(Path.Combine(career.Folder, "new")));
+        Assert.NotEqual(LogIn("second-window", hasFolder: false), LogIn("first-window", hasFolder: true));
+
+        string LogIn(string device, bool hasFolder)
+        {
+            string? ticket = null;
+            return ((LoginReply)server.Handle(new LoginRequest(device), ref ticket, hasFolder).Reply!).PlayerId;
+        }
+    }
+
+    [Fact]
     public void An_account_that_goes_in_mid_race_keeps_nobody_else_from_his_result()
     {
         using var career = new TestCareer(series: 1);
