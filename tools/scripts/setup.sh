@@ -1,4 +1,4 @@
-# Sourced by play, test, sim and package: finds the SDK, installs what the machine lacks where that is allowed, and says what is
+# Sourced by the commands in the root folder: finds the SDK, installs what the machine lacks where that is allowed, and says what is
 # missing where it is not.
 
 root="$(cd "$(dirname "${BASH_SOURCE[0]}")/../.." && pwd)"
@@ -15,9 +15,9 @@ install_sdk() {
 command -v dotnet >/dev/null || install_sdk ||
   { echo "The .NET 10 SDK is missing: get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
-# need_sdk: says so when the machine has .NET, but none that can build this.
+# need_sdk: says so when the machine has .NET, but not the version that global.json holds on to. A later one doesn't do.
 need_sdk() {
-  dotnet --list-sdks | grep -qE '^(1[0-9]|[2-9][0-9])\.' && return 0
+  dotnet --list-sdks | grep -q '^10\.' && return 0
   echo "Building needs the .NET 10 SDK; this machine has: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -)." >&2
   return 1
 }
