@@ -1,7 +1,7 @@
 using System.Globalization;
 
 /// <summary>
-/// A condition over the running game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "PortoVale"</c>. Words are
+/// A condition over the running game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "Tondela"</c>. Words are
 /// paths, quoted words and numbers are literals. It is parsed once and evaluated as often as asked.
 /// </summary>
 public sealed class LogicExpressionData
