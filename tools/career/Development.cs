@@ -225,30 +225,24 @@ public static class Development
     /// <summary>What people write when it is begun.</summary>
     private static readonly Dictionary<Type, Source> Posts = new()
     {
-        [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] =
-        Source.ProjectStartedPersonalTrainers, [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering,
-        [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist, [Type.Engineer_Slot] =
-        Source.ProjectStartedTechnicalTalentScout, [Type.Driver_Upgrade_Cost] = Source.ProjectStartedFitnessCentre,
-        [Type.Extra_Patience] = Source.ProjectStartedWelcomeBriefings, [Type.Brakes_Durability] =
-        Source.ProjectStartedMechanicalSpecialist, [Type.Motivated_Trait] = Source.ProjectStartedSportsPsychologist,
-        [Type.Sponsor_Income] = Source.ProjectStartedMarketingDepartment, [Type.Engineer_Length] =
-        Source.ProjectStartedStaffHousing, [Type.Part_Staff_Cost] = Source.ProjectStartedHRDepartment,
-        [Type.Fuel_Efficiency] = Source.ProjectStartedAerodynamicist, [Type.Sponsor_Slot_5] =
-        Source.ProjectStartedSponsorLiaison, [Type.Gearbox_Cost_Pct] = Source.ProjectStartedGearboxSpecialists,
-        [Type.Driver_Trait_Chance] = Source.ProjectStartedPostRaceEntertainment, [Type.Negotiate_Car_Quality] =
-        Source.ProjectStartedCustomisableChassis, [Type.Marketing_Tour] = Source.ProjectStartedMarketingTour,
-        [Type.Engine_Modes] = Source.ProjectStartedEngineModes, [Type.Gearbox_Durability] =
-        Source.ProjectStartedMechanicalTeams, [Type.Sponsor_Income_Paddock] = Source.ProjectStartedHospitalityTeam,
-        [Type.Engine_Traits] = Source.ProjectStartedEngineTraits, [Type.Suspension_Cost_Pct] =
-        Source.ProjectStartedSuspensionSpecialists, [Type.Worn_Damage] = Source.ProjectStartedRepairingBays,
-        [Type.Intense_Training] = Source.ProjectStartedIntenseTraining, [Type.Projects_Staff_Pct] =
-        Source.ProjectStartedTechicalRecruiters, [Type.Engineer_Hire_Level] =
-        Source.ProjectStartedUniversityTalentScouts, [Type.Suspension_Durability] =
-        Source.ProjectStartedTechnicalRecruiters, [Type.Brakes_Performance] = Source.ProjectStartedGreatEngineers,
-        [Type.Driver_XP_Part_Built] = Source.ProjectStartedPostRaceDebriefs, [Type.Engineer_Feedback] =
-        Source.ProjectStartedEngineerFeedback, [Type.Gearbox_Performance] = Source.ProjectStartedExcellentEngineers,
-        [Type.Custom_Engine_Staff] = Source.ProjectStartedLabRecruiters, [Type.Suspension_Performance] =
-        Source.ProjectStartedEpicEngineers, [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
+        [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
+        [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering, [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist,
+        [Type.Engineer_Slot] = Source.ProjectStartedTechnicalTalentScout, [Type.Driver_Upgrade_Cost] = Source.ProjectStartedFitnessCentre,
+        [Type.Extra_Patience] = Source.ProjectStartedWelcomeBriefings, [Type.Brakes_Durability] = Source.ProjectStartedMechanicalSpecialist,
+        [Type.Motivated_Trait] = Source.ProjectStartedSportsPsychologist, [Type.Sponsor_Income] = Source.ProjectStartedMarketingDepartment,
+        [Type.Engineer_Length] = Source.ProjectStartedStaffHousing, [Type.Part_Staff_Cost] = Source.ProjectStartedHRDepartment,
+        [Type.Fuel_Efficiency] = Source.ProjectStartedAerodynamicist, [Type.Sponsor_Slot_5] = Source.ProjectStartedSponsorLiaison,
+        [Type.Gearbox_Cost_Pct] = Source.ProjectStartedGearboxSpecialists, [Type.Driver_Trait_Chance] = Source.ProjectStartedPostRaceEntertainment,
+        [Type.Negotiate_Car_Quality] = Source.ProjectStartedCustomisableChassis, [Type.Marketing_Tour] = Source.ProjectStartedMarketingTour,
+        [Type.Engine_Modes] = Source.ProjectStartedEngineModes, [Type.Gearbox_Durability] = Source.ProjectStartedMechanicalTeams,
+        [Type.Sponsor_Income_Paddock] = Source.ProjectStartedHospitalityTeam, [Type.Engine_Traits] = Source.ProjectStartedEngineTraits,
+        [Type.Suspension_Cost_Pct] = Source.ProjectStartedSuspensionSpecialists, [Type.Worn_Damage] = Source.ProjectStartedRepairingBays,
+        [Type.Intense_Training] = Source.ProjectStartedIntenseTraining, [Type.Projects_Staff_Pct] = Source.ProjectStartedTechicalRecruiters,
+        [Type.Engineer_Hire_Level] = Source.ProjectStartedUniversityTalentScouts, [Type.Suspension_Durability] = Source.ProjectStartedTechnicalRecruiters,
+        [Type.Brakes_Performance] = Source.ProjectStartedGreatEngineers, [Type.Driver_XP_Part_Built] = Source.ProjectStartedPostRaceDebriefs,
+        [Type.Engineer_Feedback] = Source.ProjectStartedEngineerFeedback, [Type.Gearbox_Performance] = Source.ProjectStartedExcellentEngineers,
+        [Type.Custom_Engine_Staff] = Source.ProjectStartedLabRecruiters, [Type.Suspension_Performance] = Source.ProjectStartedEpicEngineers,
+        [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
     /// <summary>And when what stands already is extended, once or twice.</summary>
