@@ -521,6 +521,16 @@ public static partial class GameUtility
 
     // ---- Widgets ----
 
+    public static void SetActive(UICanvasAlphaAsActive? target, bool active)
+    {
+        if (target.IsAlive()) target.SetActive(active);
+    }
+
+    public static void SetActive(UICanvasAlphaAsActive?[]? targets, bool active)
+    {
+        foreach (var target in targets ?? []) SetActive(target, active);
+    }
+
     /// <inheritdoc cref="SetActive(IReadOnlyList{Node}, bool, int)"/>
     public static void SetActive(IReadOnlyList<Component?> components, bool inIsActive, int index)
     {
