@@ -119,6 +119,42 @@ public class AccountTests
     }
 
     [Fact]
+    public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
+    {
+        using var career = new TestCareer();
+        // It has one already, but nobody chose it.
+        Assert.NotEmpty(career.Login.Payload.Profile.DisplayName!);
+        var tokens = career.Tokens;
+        foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
+        {
+            career.Ask(new UpdateDisplayNameRequest(name));
+            Assert.Equal(left, career.Call(server => server.Player_CompleteNameChangePurchase()).PT);
+        }
+    }
+
+    [Fact]
+    public void A_name_that_was_not_paid_for_is_gone_at_the_next_start()
+    {
+        using var career = new TestCareer();
+        career.Ask(new UpdateDisplayNameRequest("Night Shift"));
+        career.Call(server => server.Player_CompleteNameChangePurchase());
+        career.Ask(new UpdateDisplayNameRequest("Early Shift"));
+        career.Restart();
+        Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
+
+        // Whoever begins anew is asked for a name by his lessons.
+        career.Call(server => server.ResetProgress());
+        career.Ask(new UpdateDisplayNameRequest("Late Shift"));
+        career.Restart();
+        Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
+
+        // The next one costs something again, though the lessons go on.
+        career.Ask(new UpdateDisplayNameRequest("Day Shift"));
+        career.Restart();
+        Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
+    }
+
+    [Fact]
     public void Complaints_hide_a_name_until_there_is_another_one()
     {
         using var career = new TestCareer();
