@@ -22,6 +22,17 @@ need_sdk() {
   return 1
 }
 
+# offered PACKAGE...: what this release calls them. A name that only stands for several others can't be installed.
+offered() {
+  local choice package name
+  for choice in "$@"; do
+    for package in ${choice//|/ }; do
+      name="$(apt-cache show "$package" 2>/dev/null | sed -n 's/^Package: //p' | tail -n 1)"
+      [ -z "$name" ] || { echo "$name"; break; }
+    done
+  done
+}
+
 # need_packages PACKAGE...: Debian packages that are not there are installed as root, or named.
 # "a|b" takes whichever of the two this release has.
 need_packages() {
@@ -35,23 +46,18 @@ need_packages() {
   done
   [ ${#missing[@]} -eq 0 ] && return 0
   if [ "$(id -u)" -ne 0 ]; then
-    echo "Missing: ${missing[*]}. Install with: sudo apt-get install ${missing[*]%%|*}" >&2
+    local names; names="$(offered "${missing[@]}" | xargs)"
+    echo "Missing: ${names:-${missing[*]}}. Install with: sudo apt-get install ${names:-${missing[*]%%|*}}" >&2
     return 1
   fi
   echo "Installing: ${missing[*]}"
   apt-get update >/tmp/undercut-setup.log 2>&1
-  local wanted=()
-  for choice in "${missing[@]}"; do
-    for package in ${choice//|/ }; do
-      apt-cache show "$package" >/dev/null 2>&1 && { wanted+=("$package"); break; }
-    done
-  done
-  DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${wanted[@]}" \
+  DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $(offered "${missing[@]}") \
     >>/tmp/undercut-setup.log 2>&1 || { tail -n 5 /tmp/undercut-setup.log >&2; return 1; }
 }
 
 window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6
-  "libasound2|libasound2t64" "libicu72|libicu74|libicu76")
+  "libasound2|libasound2t64" "libicu[0-9][0-9]")
 
 # build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since, also by files that kept their
 # old dates; one at a time, because two at once can trip over each other.
