@@ -131,6 +131,14 @@ public sealed class TitleData : ICareerTables
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
             throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
         if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
+        if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
+    }
+
+    private void CheckVotes(GMAVoteOptionData[] votes)
+    {
+        var strategies = Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
+        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } wrong)
+            throw new JsonException($"\"{string.Join(", ", wrong.StratIds)}\" aren't two strategies to vote on.");
     }
 
     private static void CheckAddress(string? address)

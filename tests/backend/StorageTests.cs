@@ -200,6 +200,7 @@ public class StorageTests
     [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }", "milliseconds")]
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It holds nothing.")]
+    [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "\"MC4\" aren't two strategies")]
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "It holds fewer than")]
     [InlineData("DownloadPage", "\"www.example.org\"", "is no address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "It lacks ")]
