@@ -363,8 +363,12 @@ public sealed class TitleData : ICareerTables
             var known = _turns[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<Turns>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (known.LastOrDefault()?.List == written) continue;
             known.RemoveAll(turns => turns.From >= next);
-            if (known.LastOrDefault()?.List != written) known.Add(new(known.Count == 0 ? 0 : next, written));
+            if (known.LastOrDefault() is { } last && Names(last.List).SequenceEqual(Names(written))) known[^1] = last with { List = written };
+            else known.Add(new(known.Count == 0 ? 0 : next, written));
             session.Note(key, Json.Write(known));
         }
     }
+
+    /// <summary>Passes of the same names are the same ones, mended: a wrong prize can't wait for four weeks.</summary>
+    private static IEnumerable<string> Names(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

@@ -51,6 +51,10 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>(TitleData.Passes), Runs());
+        // The same ones are only mended, and that at once.
+        foreach (var pass in passes) pass.levels = 7;
+        career.Publish(TitleData.Passes, passes);
+        Assert.Equal(7, career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
         for (var more = 1; more < 4; more++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
