@@ -93,6 +93,13 @@ public static class GoverningBody
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1)))
         }, PlayerStatistics.Bans, week).FindAll(static pick => pick.BannedStratId != "");
 
+    /// <summary>In older careers only the team's own record tells what it has had banned.</summary>
+    public static void NotePicks(ServerCall call)
+    {
+        foreach (var week in (int[])[call.Week, call.Week + 1])
+            if (call.Player.Get<GMAPlayerData>("GMAData").PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.Bans, 1, week);
+    }
+
     /// <summary>The strategies that a series may not use now.</summary>
     public static HashSet<string> Banned(ServerCall call, int series)
     {

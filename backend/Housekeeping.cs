@@ -20,6 +20,7 @@ public static class Housekeeping
         call.Server.Shop.JoinMemberships(call);
         call.RefreshTags();
         SeasonPassFunctions.Current(call);
+        GoverningBody.NotePicks(call);
         Rescue(call);
         call.GiveOpenCards();
     }

@@ -38,6 +38,16 @@ public class OlderCareerTests
         career.Arrange(call => Assert.Equal(stays ? "ABCDEFGH" : "", MatchDesk.RoomOf(call.Player)));
     }
 
+    [Fact]
+    public void What_a_team_of_the_top_series_had_banned_stays_so()
+    {
+        using var career = new TestCareer(series: 6);
+        Write(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
+        career.Restart();
+        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Arrange(call => Assert.Contains("MC7", GoverningBody.Banned(call, 6)));
+    }
+
     private static void Write(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>
     {
         session.Execute("INSERT INTO data VALUES ($1, $2, $3)", career.Login.PlayerId, key, value);
