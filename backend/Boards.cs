@@ -235,9 +235,9 @@ public sealed class Boards(GameServer server)
     {
         var (held, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
         if (number < FirstDay || first > now) yield break;
-        // Nobody has raced more when another event takes its place.
-        var lasts = EventClock.NumberOf(held) == number ? held.data.durationDays : EventClock.Turn(server.Content.Events.EventsData, first).data.durationDays;
-        var gone = Math.Clamp((now - first).TotalDays / lasts, 0, 1);
+        // Nobody has raced more when the week's own makes way for another. One that was published is over when another is held.
+        if (EventClock.NumberOf(held) != number) held = EventClock.Turn(server.Content.Events.EventsData, first);
+        var gone = EventClock.NumberOf(held) != number ? 1 : Math.Clamp((now - first).TotalDays / held.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeams; i++)
         {
             var luck = new Dice("event", number, i);

@@ -177,6 +177,22 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void A_weekend_s_event_pays_for_the_same_place_on_Monday_as_on_Sunday_night()
+    {
+        using var career = new TestCareer(series: 1);
+        var monday = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
+        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(monday.AddDays(-3)) } });
+        career.Clock.Hold(monday.AddMinutes(-1));
+        var number = EventClock.NumberOf(Now(career));
+        career.Arrange(call => call.Player.Statistics.Set(EventFunctions.Board, 200, number));
+        var place = Place();
+        career.Clock.Hold(monday.AddHours(1));
+        Assert.Equal(place, Place());
+
+        int Place() => career.Ask(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: number)).Leaderboard.Single().Position;
+    }
+
+    [Fact]
     public void An_event_that_makes_way_for_another_pays_once_and_neither_its_points_nor_its_fees_count_there()
     {
         using var career = new TestCareer(series: 1);
