@@ -141,7 +141,8 @@ public sealed class Moments
 
     private static double Way(string from, string to) => Numbers(to).Zip(Numbers(from), static (a, b) => a - b).FirstOrDefault(static way => way != 0);
 
-    private static IEnumerable<double> Numbers(string text) => Regex.Matches(text, @"(\d[\d,]*(?:\.\d+)?)([KMB]?)")
+    /// <summary>As the player's language writes them.</summary>
+    private static IEnumerable<double> Numbers(string text) => Regex.Matches(text.Replace($"{Localisation.NumberGroupSeparator}", "").Replace(Localisation.numberFormatter.NumberDecimalSeparator, "."), @"(\d+(?:\.\d+)?)([KMB]?)")
         .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture) * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
 
     private static string Say(Look? look) => look == null ? "nothing" : $"\"{look.Text}\"{(look.IsOpen ? "" : " closed")} at {look.Place.X:0} {look.Place.Y:0}";
