@@ -100,9 +100,10 @@ public sealed class Leaderboards
     /// <summary>Who isn't among those listed comes last on a short board. On a long one, and in the hall of fame, he isn't listed.</summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
     {
-        if (rows.Exists(static row => row.IsPlayer)) return;
         var isLong = rows.Count >= MAX_RESULTS;
-        rows.Add(own with { IsPlayer = true, IsApart = isLong || isFame, Position = isLong ? own.Position : isFame ? -1 : rows.Count });
+        // A list has equal scores one after the other, but they share the place and its prize.
+        if (rows.FindIndex(static row => row.IsPlayer) is >= 0 and var at) rows[at] = rows[at] with { Position = Math.Min(rows[at].Position, own.Position) };
+        else rows.Add(own with { IsPlayer = true, IsApart = isLong || isFame, Position = isLong ? own.Position : isFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry Row(Entry entry)
