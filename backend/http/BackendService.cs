@@ -41,6 +41,9 @@ public sealed record ServiceOptions
     /// <summary>A whole school may enter on one day, and nobody fills the disk in a month.</summary>
     public int NewAccountsPerDay { get; init; } = 1000;
 
+    /// <summary>Of usage events, in bytes. Each account may leave some, and new ones cost nothing.</summary>
+    public int EventsPerDay { get; init; } = 200_000_000;
+
     /// <summary>Lets new teams begin further up.</summary>
     public bool FoundsSeasonedTeams { get; init; }
 }
@@ -67,7 +70,7 @@ public sealed class BackendService : IDisposable
     private readonly WebApplication _app;
     private readonly SharedPace _ofPlayers, _ofStrangers;
     private readonly CallPace[] _newAccounts;
-    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
+    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events;
 
     /// <summary>More would only wait for each other, each with a thread of its own: a player's for his record, all together for the machine.</summary>
     private readonly Turns _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
@@ -90,6 +93,7 @@ public sealed class BackendService : IDisposable
         (_server, _options) = (server, options);
         (_ofPlayers, _ofStrangers) = (Pace(), Pace());
         _newAccounts = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
+        _events = new(TimeSpan.FromDays(1), options.EventsPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
@@ -207,6 +211,13 @@ public sealed class BackendService : IDisposable
             return (400, "{}", null);
         }
 
+        if (wish is EventPackageRequest or EventCounterRequest || wish is ExecuteFunctionRequest call && call.Function.StartsWith(nameof(IServerFunctions.Analytics_Log), StringComparison.Ordinal))
+        {
+            // Games take that for the last word, and go on without.
+            if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
+            _events.Count(from, (int)request.ContentLength);
+        }
+
         var answer = await _turnsOfPlayer.Take(caller, () => _turnsOfAddress.Take(from, () => _turns.Take("", () =>
             Task.FromResult(wish is LoginRequest login ? LogIn(login, from) : Ask(wish, ticket)), gone), gone), gone);
         Interlocked.Increment(ref _answered);
@@ -238,8 +249,10 @@ public sealed class BackendService : IDisposable
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    private static (int, string, string?) TooMany(string message, Type request) =>
-        (422, Json.Write(new BackendError { Code = BackendErrorCode.APIClientRequestRateLimitExceeded, Message = message, Endpoint = request.Name }), null);
+    private static (int, string, string?) TooMany(string message, Type request) => Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
+
+    private static (int, string, string?) Refuse(int code, string message, Type request) =>
+        (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);
 
     /// <summary>Takes nobody in any more and finishes what runs.</summary>
     public void Dispose()

@@ -22,7 +22,7 @@ public sealed class CallPace(TimeSpan span, int most)
     }
 
     /// <returns>How many it has been, this one included.</returns>
-    public int Count(string who) => Counts.AddOrUpdate(who, 1, (_, count) => count + 1);
+    public int Count(string who, int times = 1) => Counts.AddOrUpdate(who, times, (_, count) => count + times);
 
     public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= most;
 }
