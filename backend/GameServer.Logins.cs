@@ -131,20 +131,27 @@ public sealed partial class GameServer
     private static string? OwnerOf(ISession session, string hash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
+    /// <summary>Nobody has so many machines. Each that is noted takes room for good.</summary>
+    private const int MostIdentities = 300;
+
+    private static long CountIdentities(PlayerRecord player) => player.Session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0];
+
     private static DoneReply Link(PlayerRecord player, string hash, bool moves)
     {
         if (moves) player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         var owner = OwnerOf(player.Session, hash);
         if (owner != null && owner != player.Id)
             throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
-        if (owner == null) player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        if (owner != null) return new();
+        if (CountIdentities(player) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "Too many machines open this career.");
+        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
         return new();
     }
 
     private static DoneReply Unlink(PlayerRecord player, string hash)
     {
         if (OwnerOf(player.Session, hash) != player.Id) return new();
-        if (player.Session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0] < 2)
+        if (CountIdentities(player) < 2)
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         return new();
