@@ -66,7 +66,10 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         call.Player.Set(ReferrerKey, request.playerID);
     }
 
-    /// <summary>Not before the new team has come somewhere: else one founds teams for the reward.</summary>
+    private const string BroughtKey = "$brought";
+    private const int MostBrought = 20;
+
+    /// <summary>Not before the new team has come somewhere, and not for more than a club has: else one founds teams for the reward.</summary>
     public static void TellReferrer(ServerCall call)
     {
         if (!call.Player.Has(ReferrerKey)) return;
@@ -74,7 +77,8 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
         call.Session.Lock(id);
-        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend) return;
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(BroughtKey) is var brought && brought >= MostBrought) return;
+        friend.Set(BroughtKey, brought + 1);
         friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);
         friend.Save();
     }
