@@ -51,7 +51,7 @@ public sealed partial class GameServer
     }
 
     /// <summary>Of the game that opened the career last.</summary>
-    private const string RunKey = "$machine";
+    internal const string RunKey = "$machine";
 
     private LoginReply Login(ISession session, LoginRequest request, bool hasFolder)
     {

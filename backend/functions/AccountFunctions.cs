@@ -166,13 +166,13 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     // ---- privacy ----
 
-    /// <summary>All that is kept of the player and concerns him.</summary>
+    /// <summary>All that is kept of the player, but for what opens his career and the race that he is in.</summary>
     public object GDPR_ExportAccount() => new
     {
-        profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
-        items = call.Player.Items, statistics = call.Player.Statistics.Current(),
+        profile = GameServer.Profile(call.Player, own: true), balances = call.Player.Balances(),
+        data = call.Player.DataWhere(key => key is not (GameServer.RecoveryKeyHash or GameServer.RunKey or RaceEntryFunctions.TicketKey or MatchDesk.MatchKey or MatchDesk.TeamsKey)),
+        items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
-        friends = MatchDesk.FriendsOf(call.Player), reported = call.Player.Get<List<string>>(ReportedKey),
         unreadable = PlayerRepair.SetAside(call.Session, call.Player.Id),
     };
 

@@ -89,10 +89,12 @@ public sealed partial class PlayerRecord
     public const char PrivateMark = '$';
 
     /// <summary>What the player may read, changes of this call included.</summary>
-    public Dictionary<string, string> PublicData()
+    public Dictionary<string, string> PublicData() => DataWhere(key => key[0] != PrivateMark);
+
+    public Dictionary<string, string> DataWhere(Predicate<string> isWanted)
     {
         WriteChanges();
-        return Data.Where(entry => entry.Key[0] != PrivateMark).ToDictionary();
+        return Data.Where(entry => isWanted(entry.Key)).ToDictionary();
     }
 
     public bool Has(string key) => _values.ContainsKey(key) || Data.ContainsKey(key);

@@ -54,6 +54,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
         _values = null;
     }
 
-    public List<Statistic> Current() => [.. Values.Where(entry => entry.Key.Version == VersionOf(entry.Key.Name))
-        .Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
+    public List<Statistic> Current() => All().FindAll(entry => entry.Version == VersionOf(entry.StatisticName));
+
+    public List<Statistic> All() => [.. Values.Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
 }
