@@ -134,24 +134,29 @@ public sealed partial class GameServer
     /// <summary>Nobody has so many machines. Each that is noted takes room for good.</summary>
     private const int MostIdentities = 300;
 
-    private static long CountIdentities(PlayerRecord player) => player.Session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0];
+    private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
-    private static DoneReply Link(PlayerRecord player, string hash, bool moves)
+    private DoneReply Link(PlayerRecord player, string hash, bool moves)
     {
-        if (moves) player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
-        var owner = OwnerOf(player.Session, hash);
-        if (owner != null && owner != player.Id)
-            throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
-        if (owner != null) return new();
-        if (CountIdentities(player) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "Too many machines open this career.");
-        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        var (session, owner) = (player.Session, OwnerOf(player.Session, hash));
+        if (owner == player.Id) return new();
+        if (owner != null && !moves) throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
+        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "Too many machines open this career.");
+        session.Execute("DELETE FROM devices WHERE hash = $1", hash);
+        session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        // What nothing opens any more its player can't have deleted either.
+        if (owner != null && CountIdentities(session, owner) == 0) With(session, owner, call =>
+        {
+            new AccountFunctions(call).GDPR_DeleteAccount();
+            return true;
+        });
         return new();
     }
 
     private static DoneReply Unlink(PlayerRecord player, string hash)
     {
         if (OwnerOf(player.Session, hash) != player.Id) return new();
-        if (CountIdentities(player) < 2)
+        if (CountIdentities(player.Session, player.Id) < 2)
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         return new();

@@ -115,6 +115,19 @@ public class StorageTests
             Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
     }
 
+    /// <summary>Its player can't ask for that any more.</summary>
+    [Fact]
+    public void A_team_that_no_machine_opens_any_more_goes_in_its_time()
+    {
+        using var career = new TestCareer();
+        string? ticket = null;
+        career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
+        career.Server.Handle(new LinkIdentityRequest("test-device", Moves: true), ref ticket);
+        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
+        Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", career.Login.PlayerId));
+    }
+
     [Fact]
     public void A_second_window_keeps_its_team_though_it_was_there_before_the_first()
     {
