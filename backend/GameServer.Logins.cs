@@ -118,7 +118,7 @@ public sealed partial class GameServer
     private PlayerRecord? Own(ISession session, string id, DateTime now)
     {
         session.Lock(id);
-        if (!PlayerRepair.IsWhole(session, id)) PlayerRepair.Run(Storage, session, id, _options.Log);
+        if (!PlayerRepair.IsWhole(session, id, _options.ClientVersion)) PlayerRepair.Run(Storage, session, id, _options.Log);
         return PlayerRecord.Find(session, id, now);
     }
 

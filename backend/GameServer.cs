@@ -72,7 +72,7 @@ public sealed partial class GameServer : IDisposable
         Shop = new(options.ContentFolder);
         Boards = new(this);
         Matches = new(this, options.ContentFolder);
-        Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
+        Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log, options.ClientVersion);
         try
         {
             if (options.Storage == null) Matches.CloseAll();

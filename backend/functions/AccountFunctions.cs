@@ -68,6 +68,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public static bool IsOfNewerVersion(ServerCall call) => IsNewer(call.Player.Get(PlayedVersion, () => OwnVersion(call)), OwnVersion(call));
 
+    public static bool IsOfNewerVersion(ISession session, string player, string than) =>
+        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, PlayedVersion) is [var played] && IsNewer(played.Trim('"'), than);
+
     private const int UpdateReward = 10;
     private const string NewestVersion = "$newestVersion";
 

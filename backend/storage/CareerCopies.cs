@@ -117,11 +117,12 @@ public sealed class CareerCopies : IDisposable
             try
             {
                 if (Copy(fresh) is not { } broken) return false;
+                broken.RemoveAll(IsOfNewerVersion);
                 if (broken.Count > 0)
                 {
                     // Whoever can't be read goes back to an older copy now, or no copy would ever be whole again.
                     foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
-                    if (Copy(fresh) is not { Count: 0 }) return false;
+                    if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
                 }
                 using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
                 for (var age = Count - 1; age > 0 && isAnother; age--)
@@ -142,6 +143,9 @@ public sealed class CareerCopies : IDisposable
             }
         }
     }
+
+    /// <summary>What doesn't read here does there.</summary>
+    private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsOfNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records don't read, or none when there is nobody to copy.</returns>
     private List<string>? Copy(string fresh)

@@ -42,9 +42,10 @@ public static class PlayerRepair
     public static void Note(ISession session, string player, int hours) => session.Execute(
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
 
-    /// <summary>Everything that a login hands out, or works with, reads.</summary>
-    public static bool IsWhole(ISession session, string player) =>
-        session.Query("SELECT key, value FROM data WHERE player = $1", row => StoredRecords.Reads(row.GetString(0), row.GetString(1)), player).All(reads => reads)
+    /// <summary>Everything that a login hands out, or works with, reads. What a newer version has written need not read here to be sound.</summary>
+    public static bool IsWhole(ISession session, string player, string version) =>
+        AccountFunctions.IsOfNewerVersion(session, player, version)
+        || session.Query("SELECT key, value FROM data WHERE player = $1", row => StoredRecords.Reads(row.GetString(0), row.GetString(1)), player).All(reads => reads)
         && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
             row => StoredRecords.Reads(typeof(Dictionary<string, string>), row.GetString(0)), player).All(reads => reads)
         && session.Query("SELECT tags FROM players WHERE id = $1", row => StoredRecords.Reads(typeof(List<string>), row.GetString(0)), player).All(reads => reads);

@@ -192,7 +192,7 @@ public sealed partial class SqliteStorage
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
             // A device that doesn't read is still known from the copy, as a rule.
-            if (PlayerRepair.IsWhole(this, player) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
+            if (PlayerRepair.IsWhole(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
                 return true;

@@ -55,10 +55,13 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public string Folder { get; }
 
+    /// <summary>Of the game that opens it.</summary>
+    public string Version { get; }
+
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
-    public SqliteStorage(string folder, TimeProvider clock, Action<string> log)
+    public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
-        (Folder, _file, _clock, _note) = (folder, Path.Combine(folder, FileName), clock, log);
+        (Folder, _file, _clock, _note, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
         _lock = TakeLock(folder);
         _copies = new(this, clock, log);
         try

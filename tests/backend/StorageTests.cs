@@ -249,12 +249,11 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
-        career.Damage("""UPDATE data SET value = '{"Later":1,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
-        career.Server.Dispose();
-        using var older = career.OpenServer("2023.9.0");
-        string? ticket = null;
-        var (reply, _) = older.Handle(new LoginRequest("test-device"), ref ticket);
-        Assert.Contains("Later", ((LoginReply)reply!).Payload.ReadOnlyData["Headquarters"]);
+        career.Damage("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
+        // It can't even read this.
+        career.Damage("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
+        career.Restart();
+        Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
     }
 
     [Fact]
