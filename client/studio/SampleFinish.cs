@@ -74,7 +74,7 @@ public static class SampleFinish
         session.standings.Insert(first - 1, own[0]);
         session.standings.Insert(second - 1, own[1]);
         var gaps = session.standings.Select(car => Math.Abs(car.timer.gapToLeader)).Order().ToArray();
-        for (var i = 0; i < gaps.Length; i++) session.standings[i].timer.gapToLeader = gaps[i];
+        for (var i = 0; i < gaps.Length; i++) (session.standings[i].standingsPosition, session.standings[i].timer.gapToLeader) = (i + 1, gaps[i]);
     }
 
     private static void ShowRewards(Game game)
