@@ -70,7 +70,7 @@ public sealed class BackendService : IDisposable
     private readonly WebApplication _app;
     private readonly SharedPace _ofPlayers, _ofStrangers;
     private readonly CallPace[] _newAccounts;
-    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events;
+    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>More would only wait for each other, each with a thread of its own: a player's for his record, all together for the machine.</summary>
     private readonly Turns _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
@@ -211,7 +211,13 @@ public sealed class BackendService : IDisposable
             return (400, "{}", null);
         }
 
-        if (wish is EventPackageRequest or EventCounterRequest || wish is ExecuteFunctionRequest call && call.Function.StartsWith(nameof(IServerFunctions.Analytics_Log), StringComparison.Ordinal))
+        if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
+        {
+            // Each may take as long as a hundred other calls. Games ask again until they have it.
+            if (_exports.IsSpent(from)) return TooMany("Too many want that now. Try again in a minute.", type);
+            _exports.Count(from);
+        }
+        if (wish is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
             // Games take that for the last word, and go on without.
             if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
@@ -224,6 +230,8 @@ public sealed class BackendService : IDisposable
         if (answer.Status != 200 && (wish is FindCareerRequest || (wish is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
             await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), gone);
         return answer;
+
+        bool IsCall(string function) => wish is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
     /// <summary>Whoever tries keys that open nothing waits longer each time; in milliseconds.</summary>
