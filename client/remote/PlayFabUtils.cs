@@ -304,7 +304,8 @@ public static class PlayFabUtils
     /// </summary>
     public static string GetUniqueDeviceID()
     {
-        if (Preferences.GetText(DeviceUID) is { Length: > 0 } known) return known;
+        // No login takes a shorter one: those settings are damaged.
+        if (Preferences.GetText(DeviceUID) is { Length: >= 8 } known) return known;
         var id = DeviceKey.Read() ?? DeviceKey.New();
         DeviceKey.Write(id);
         Preferences.SetText(DeviceUID, id);
