@@ -156,7 +156,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         new("size WIDTH HEIGHT", "somebody makes the window so large", a =>
         {
             var isLost = Watching == null ? null : Truths.Within(world);
-            world.Resize(Number(a[1], 320, 7680), Number(a[2], 200, 4320));
+            var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
+            // A window gives the world its own size with each picture.
+            if (window != null && world.HasWindow) window.Resize(width, height);
+            else world.Resize(width, height);
             world.Frames(12);
             Watching?.Race.Measure();
             // Something may lie before it for a moment.

@@ -114,6 +114,15 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
+    /// <summary>As if somebody pulled at its edge. The display answers a moment later.</summary>
+    public void Resize(int width, int height)
+    {
+        var (before, waited) = ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()), Stopwatch.StartNew());
+        Raylib.SetWindowSize(Math.Max(LeastWidth, width), Math.Max(LeastHeight, height));
+        while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == before && waited.ElapsedMilliseconds < 500) Raylib.PollInputEvents();
+        _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+    }
+
     /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
     public void Restore(Place? place)
     {
