@@ -32,6 +32,30 @@ public class BoardWeekTests
         career.Arrange(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
     }
 
+    /// <summary>Whoever moves up or down stands on another board afterwards, who stays on the same.</summary>
+    [Fact]
+    public void A_week_pays_once_in_every_league_whether_a_team_leaves_it_or_stays()
+    {
+        using var career = new TestCareer();
+        HashSet<LeaderboardTier> stayed = [];
+        for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
+            foreach (var money in new[] { 500, 24_000, 900_000 })
+            {
+                career.Arrange(call =>
+                {
+                    call.Player.Get<League>("$league").Tier = league;
+                    Win(call, money);
+                    call.Player.Statistics.Set($"PrizeMoney{league}", money);
+                });
+                career.Clock.Move(TimeSpan.FromDays(7));
+                var won = Collect(career);
+                if (won.CurrenciesDelta != null && won.PlayerLeagueTier == $"{league}") stayed.Add(league);
+                var again = Collect(career);
+                Assert.Equal((null, won.PlayerLeagueTier), (again.CurrenciesDelta, again.PlayerLeagueTier));
+            }
+        Assert.NotEmpty(stayed);
+    }
+
     /// <summary>Older careers only know the highest week that was paid.</summary>
     [Theory]
     [InlineData(true)]
