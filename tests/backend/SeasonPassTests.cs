@@ -91,6 +91,37 @@ public class SeasonPassTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
+    public void Whoever_claims_nothing_of_a_pass_has_at_its_end_what_others_have_claimed(bool member)
+    {
+        using TestCareer claimed = new(), waited = new();
+        for (var pass = 0; pass < 5; pass++)
+        {
+            foreach (var career in new[] { claimed, waited })
+                career.Arrange(call =>
+                {
+                    if (member && pass == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
+                    SeasonPassFunctions.Current(call).totalValue = AllRaces;
+                });
+            for (var level = 0; level < Levels; level++)
+                for (var path = 0; path < (member ? 2 : 1); path++) Claim(claimed, level, path);
+            foreach (var career in new[] { claimed, waited })
+            {
+                career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
+                career.Restart();
+            }
+            Assert.Equal(Belongings(claimed), Belongings(waited));
+        }
+
+        static IEnumerable<string> Belongings(TestCareer career) =>
+        [
+            .. career.Balances.Select(balance => $"{balance}"), .. career.Ask(new GetInventoryRequest()).Inventory.Select(item => item.ItemId).Order(),
+            .. career.Ask(new GetReadOnlyDataRequest(null)).Data.Where(record => record.Key.StartsWith("Cosmetic")).Select(record => $"{record}").Order(),
+        ];
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
     public void A_game_that_is_open_at_the_end_hears_what_the_pass_has_paid(bool races)
     {
         using var career = new TestCareer();
