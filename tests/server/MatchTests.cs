@@ -241,6 +241,20 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_server_that_closes_loses_none_of_its_races()
+    {
+        (string Id, string Ticket)[] players = [Pay("first"), Pay("second")];
+        foreach (var player in players)
+        {
+            var guest = Invite(player);
+            Until(() => guest.News != null);
+        }
+        Assert.Equal(2, _server.Hub.Matches.Distinct().Count());
+        _server.Dispose();
+        Assert.All(players, player => Assert.True(Has(player.Id, RaceSettlement.OutcomeKey)));
+    }
+
+    [Fact]
     public void Who_signs_while_a_race_runs_has_not_driven_it()
     {
         var who = Pay("restless");
