@@ -17,6 +17,13 @@ public class PaidActionTests : InterfaceTest
         }),
         ["a lead engineer"] = (UIScreenType.EngineerApplicationsScreen, page => ((EngineerApplicationsScreen)page).applicants[0].hireEngineerButton),
         ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
+        ["a training"] = (UIScreenType.HomeScreen, _ =>
+        {
+            var training = UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()!;
+            training.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
+            for (var point = 0; point < 6; point++) training.UpgradeStat(point);
+            return training.upgradeButton;
+        }),
     };
 
     public static TheoryData<string> Names => [.. Actions.Keys];
@@ -24,13 +31,7 @@ public class PaidActionTests : InterfaceTest
     [Theory, MemberData(nameof(Names))]
     public void The_price_shown_is_taken_once_and_nobody_pays_with_less(string action)
     {
-        if (action == "a project") HirePeopleForIt();
-        var (page, find) = Actions[action];
-        Go(page);
-        Assert.True(Until(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
-        Seconds(.5f);
-        var button = find(Manager.currentScreen!);
-        button.showFinanceDialogBox = false;
+        var button = GoTo(action);
         var price = AfterRaceTests.Amount(button.currency);
         Assert.True(price > 0);
 
@@ -46,6 +47,46 @@ public class PaidActionTests : InterfaceTest
         Seconds(1);
         Assert.Equal(price, Stored());
         Assert.Equal(price, Game.instance.financeManager.money);
+    }
+
+    /// <summary>The money was spent elsewhere, and the game hasn't heard of it.</summary>
+    [Theory, MemberData(nameof(Names))]
+    public void Nobody_waits_for_what_was_refused(string action)
+    {
+        var button = GoTo(action);
+        Have(90_000);
+        Run.Account.Arrange(call => call.Player[CurrencyType.Money] = 0);
+        button.OnButton();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Dialogs.openDialogs[^1].OnContinueButton();
+        // Somebody may write about the new people meanwhile.
+        Assert.True(Until(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
+    }
+
+    [Fact]
+    public void Who_has_just_enough_of_everything_can_pay_and_who_lacks_one_of_anything_cannot()
+    {
+        Go(UIScreenType.HomeScreen);
+        var (wallet, button) = (Game.instance.financeManager, Put<UIPurchaseButton>());
+        button.showFinanceDialogBox = false;
+        Assert.True(Pays(_ => { }));
+        Assert.All<Action<Transaction>>([cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++, cost => cost.instantResearchTokens++,
+            cost => cost.eventCurrency++, cost => cost.staff++, cost => cost.developmentItems![8]++], lack => Assert.False(Pays(lack)));
+
+        bool Pays(Action<Transaction> change)
+        {
+            var (paid, cost) = (false, new Transaction
+            {
+                money = wallet.money, tokens = wallet.tokens, tournamentTokens = wallet.tournamentTokens, instantResearchTokens = wallet.instantResearchTokens,
+                eventCurrency = wallet.eventCurrency, staff = Game.instance.headquarters.GetAvalibleStaff(),
+                developmentItems = [.. Enumerable.Range(0, 9).Select(Game.instance.userDataManager.GetAmountOfDevelopmentItem)],
+            });
+            change(cost);
+            button.Setup(cost, () => paid = true, false);
+            button.OnButton();
+            Seconds(.5f);
+            return paid;
+        }
     }
 
     /// <summary>The wallet counts for a moment, and lies open meanwhile.</summary>
@@ -238,6 +279,18 @@ public class PaidActionTests : InterfaceTest
         button.showFinanceDialogBox = false;
         button.OnButton();
         Assert.True(Until(() => Game.instance.headquarters.GetAvalibleStaff() > before));
+    }
+
+    private UIPurchaseButton GoTo(string action)
+    {
+        if (action == "a project") HirePeopleForIt();
+        var (page, find) = Actions[action];
+        Go(page);
+        Assert.True(Until(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
+        Seconds(.5f);
+        var button = find(Manager.currentScreen!);
+        button.showFinanceDialogBox = false;
+        return button;
     }
 
     private void Have(int money)
