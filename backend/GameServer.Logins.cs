@@ -144,10 +144,10 @@ public sealed partial class GameServer
         if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "Too many machines open this career.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
-        // What nothing opens any more its player can't have deleted either.
+        // What nothing opens any more its player can't have deleted either. Until then whoever keeps the service can give it back.
         if (owner != null && CountIdentities(session, owner) == 0) With(session, owner, call =>
         {
-            new AccountFunctions(call).GDPR_DeleteAccount();
+            new AccountFunctions(call).DeleteIn(TimeSpan.FromDays(365));
             return true;
         });
         return new();

@@ -179,10 +179,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         unreadable = PlayerRepair.SetAside(call.Session, call.Player.Id),
     };
 
-    public void GDPR_DeleteAccount()
+    public void GDPR_DeleteAccount() => DeleteIn(TimeToReconsider);
+
+    public void DeleteIn(TimeSpan time)
     {
         call.Player.Tag(DeletionTag, true);
-        if (!call.Player.Has(DeletionTime)) call.Player.Set(DeletionTime, call.In(TimeToReconsider));
+        if (!call.Player.Has(DeletionTime)) call.Player.Set(DeletionTime, call.In(time));
     }
 
     public void GDPR_RemoveDeletionRequest()

@@ -123,7 +123,7 @@ public class StorageTests
         string? ticket = null;
         career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
         career.Server.Handle(new LinkIdentityRequest("test-device", Moves: true), ref ticket);
-        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Clock.Move(TimeSpan.FromDays(366));
         career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
         Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", career.Login.PlayerId));
     }
