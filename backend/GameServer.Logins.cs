@@ -131,8 +131,8 @@ public sealed partial class GameServer
     private static string? OwnerOf(ISession session, string hash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
-    /// <summary>Nobody has so many machines. Each that is noted takes room for good.</summary>
-    private const int MostIdentities = 300;
+    /// <summary>Each that is noted takes room for good. Where machines are wiped every night, a player has some hundreds in time.</summary>
+    private const int MostIdentities = 1000;
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
