@@ -67,7 +67,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     }
 
     private const string BroughtKey = "$brought";
-    private const int MostBrought = 20;
+    private const int MostBrought = 100;
 
     /// <summary>Not before the new team has come somewhere, and not for more than a club has: else one founds teams for the reward.</summary>
     public static void TellReferrer(ServerCall call)
