@@ -40,6 +40,9 @@ public sealed class TitleData : ICareerTables
         ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
     };
 
+    /// <summary>Lists that are as long as one likes. In all others rows are looked up, by their name, their ID or their place.</summary>
+    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "SeasonPassData", "UpsalePriority"];
+
     /// <summary>A misspelt member would count for nothing, and one without a value stop every game.</summary>
     private static readonly JsonSerializerOptions Strict = new(Json.Options) { UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, RespectNullableAnnotations = true };
 
@@ -106,8 +109,9 @@ public sealed class TitleData : ICareerTables
         var text = File.ReadAllText(file);
         try
         {
-            if (Written.TryGetValue(published, out var type)) Check(published, ReadStrictly(text, type));
-            return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
+            var data = Json.Read<JsonNode>(text);
+            if (Written.TryGetValue(published, out var type)) Check(published, ReadStrictly(text, type), data);
+            return data.ToJsonString(Json.Options);
         }
         catch (JsonException error)
         {
@@ -118,20 +122,38 @@ public sealed class TitleData : ICareerTables
     private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It holds nothing.");
 
     /// <summary>What reads well, and would still stop every game or be held for nobody.</summary>
-    private void Check(string key, object value)
+    private void Check(string key, object value, JsonNode data)
     {
         var own = _authored.TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
-        if (value is Array { Length: < TournamentClock.Rosters } and (TournamentRosterData[] or TournamentStoreEntry[])) throw new JsonException($"It holds fewer than the {TournamentClock.Rosters} that take turns.");
-        // Switches that are left out are off.
-        if (value is IDictionary named and not Dictionary<string, bool> && own is JsonObject all && all.Select(entry => entry.Key).Where(name => !named.Contains(name)).ToArray() is { Length: > 0 } missing)
-            throw new JsonException($"It lacks {string.Join(", ", missing)}.");
+        if (own != null && !Free.Contains(key)) CheckRows(own, data, "It");
         if (value is string page) CheckAddress(page);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
             throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
         if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
         if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
+    }
+
+    /// <summary>Rows can be changed and added. One that is gone, or stands there twice, would stop whoever needs it, and some only weeks later.</summary>
+    private static void CheckRows(JsonNode own, JsonNode rows, string place)
+    {
+        string[] missing = [], twice = [];
+        if (own is JsonObject names)
+        {
+            missing = [.. names.Where(row => rows[row.Key] is not { } there || row.Key == "ID" && !JsonNode.DeepEquals(row.Value, there)).Select(row => row.Key == "ID" ? $"the ID {row.Value}" : row.Key)];
+            foreach (var (name, row) in names.Where(_ => missing.Length == 0)) CheckRows(row!, rows[name]!, name);
+        }
+        // Any number of prizes will do.
+        else if (own is JsonArray { Count: > 0 } had && (had[0] as JsonObject)?.ContainsKey("rewardType") != true)
+        {
+            var (known, there) = (had.Select(NameOf).ToArray(), rows.AsArray().Select(NameOf).ToArray());
+            (missing, twice) = ([.. known.Except(there)], [.. there.CountBy(name => name).Where(name => name.Value > 1).Select(name => name.Key)]);
+        }
+        if (missing.Length > 0) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
+        if (twice.Length > 0) throw new JsonException($"{place} has {string.Join(", ", twice)} twice.");
+
+        static string NameOf(JsonNode? row, int place) => (row as JsonObject is { } record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {place + 1}";
     }
 
     private void CheckVotes(GMAVoteOptionData[] votes)

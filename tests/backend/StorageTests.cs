@@ -189,7 +189,7 @@ public class StorageTests
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
-        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5] }") })
+        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
         var left = new List<string>();
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
@@ -199,7 +199,7 @@ public class StorageTests
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games show by them what the service takes.
-            Assert.Equal([0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
+            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);
     }
@@ -214,7 +214,8 @@ public class StorageTests
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It holds nothing.")]
     [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "\"MC4\" aren't two strategies")]
-    [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "It holds fewer than")]
+    [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "It lacks the ID 1, the ID 2, the ID 3.")]
+    [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }", "WornPartMultiplier lacks row 3.")]
     [InlineData("DownloadPage", "\"www.example.org\"", "is no address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "It lacks ")]
     public void A_slip_in_published_configuration_is_told_at_the_start(string key, string text, string where)
