@@ -77,7 +77,8 @@ public sealed class NewsManager
     private void OnNewsFetched(List<TitleNewsItem> news)
     {
         ChooseHeadline(news);
-        mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) ?? DateTime.MinValue;
+        // A clock that ran ahead has left a mark behind which nothing would be news until then.
+        mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) is { } read && read <= Now ? read : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
