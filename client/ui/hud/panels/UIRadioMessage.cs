@@ -8,7 +8,7 @@ public class UIRadioMessage : UIElement
 
     private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
 
-    /// <summary>What has been said before the flag is of no use behind it, nor to a car that is out.</summary>
+    /// <summary>What has been said before the flag is of no use behind it.</summary>
     public bool hideWhenSeenChequeredFlag = true;
 
     /// <summary>Says beside the face what it is about.</summary>
@@ -32,6 +32,9 @@ public class UIRadioMessage : UIElement
 
     /// <summary>The car could still come in when it was called. Behind the way into the pits the call would be wrong.</summary>
     private bool mEndsAtPits;
+
+    /// <summary>The car was out when it was called. What it had heard before is of no use to it then.</summary>
+    private bool mWasOut;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -85,6 +88,7 @@ public class UIRadioMessage : UIElement
         messageText.Text = text;
         mFrame.SetActive(mWantsAnswer = wantsAnswer);
         mEndsAtPits = wantsAnswer && car.Orders?.HasPassedPits == false;
+        mWasOut = car.IsOut;
         mSign.Name = wantsAnswer ? "pit" : sign;
         (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
@@ -134,7 +138,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceDisplay.Passed;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } or { IsOut: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasOut && mRacingVehicle is { IsOut: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mEndsAtPits && mRacingVehicle is { } called && (called.Orders!.HasPassedPits || IsTakenBack(called));
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
