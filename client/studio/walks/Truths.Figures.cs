@@ -123,7 +123,7 @@ public static partial class Truths
         return labels.Select(label =>
         {
             var place = label.Node;
-            while (place.Get<Control>() == null && place.Parent is { Name: not "Page" } parent && names[parent] != null) place = parent;
+            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && names[parent] != null) place = parent;
             return (place, known[label.VisibleText]);
         }).DistinctBy(found => found.place);
     }
