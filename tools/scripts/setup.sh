@@ -16,7 +16,9 @@ command -v dotnet >/dev/null || install_sdk ||
   { echo "The .NET 10 SDK is missing: get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
 # need_sdk: says so when the machine has .NET, but not the version that global.json holds on to. A later one doesn't do.
+# Bare servers lack ICU, without which it can't even begin, and the certificates to fetch packages with.
 need_sdk() {
+  need_packages "$icu" ca-certificates || true
   dotnet --list-sdks | grep -q '^10\.' && return 0
   echo "Building needs the .NET 10 SDK; this machine has: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -)." >&2
   return 1
@@ -56,8 +58,8 @@ need_packages() {
     >>/tmp/undercut-setup.log 2>&1 || { tail -n 5 /tmp/undercut-setup.log >&2; return 1; }
 }
 
-window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6
-  "libasound2|libasound2t64" "libicu[0-9][0-9]")
+icu="libicu[0-9][0-9]"
+window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6 "libasound2|libasound2t64" "$icu")
 
 # build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since, also by files that kept their
 # old dates; one at a time, because two at once can trip over each other.
@@ -70,7 +72,7 @@ build() {
   need_sdk || return 1
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
-    grep -E 'error|warning' "$log" | sort -u | head -n 40 >&2 || true
+    { grep -E 'error|warning' "$log" | sort -u || head -n 5 "$log"; } | head -n 40 >&2 || true
     rm -f "$log" "$started"; echo "The build failed." >&2; return 1
   fi
   touch -r "$started" "$stamp"
