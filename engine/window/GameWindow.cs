@@ -71,6 +71,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     /// <exception cref="NoDisplayException">There is no display that a window could open on.</exception>
     public static GameWindow Open(World world, string title, bool hidden = false)
     {
+        // The window's library comes for one kind of Linux only. The service, and all else that needs no window, runs on others, too.
+        if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
+            throw new NoDisplayException("On Linux the game's window needs an x64 processor and a system as new as Debian 12 or Ubuntu 22.04.");
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))
             && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
             throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
@@ -104,7 +107,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         {
             if (Raylib.IsWindowReady()) return;
             // The display is there in these cases: the driver offers no OpenGL, or none that is new enough. Only Linux runs without one.
-            var advice = !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
+            var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
+                : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
             var problem = $"No window could be opened ({text}). {advice}";
             // Nobody may be there to close a box where pictures are made.
             if (_isHidden) Console.Error.WriteLine(problem);
