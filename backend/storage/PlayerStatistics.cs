@@ -17,7 +17,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     public int VersionOf(string name) => VersionOf(name, now);
 
     public static int VersionOf(string name, DateTime now) => name == "Masters" ? TournamentClock.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name.StartsWith("PrizeMoney") ? Calendar.BoardWeek(now) : Calendar.WeekIndex(now);
+        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.BoardWeek(now);
 
     /// <summary>The weeks or tournaments in which something was scored, the oldest first.</summary>
     public IEnumerable<int> Versions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
