@@ -13,11 +13,13 @@ public class MastersLeaderboardScreen : UIScreen
     private Label mScore = null!;
     private Node mSide = null!;
     private LeaderboardType mPreviousLeaderboard;
+    private int mAskedDay;
 
     /// <summary>What the rows leave to the brackets.</summary>
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
+    private static int Today => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -74,8 +76,9 @@ public class MastersLeaderboardScreen : UIScreen
         Ask();
     }
 
-    private static void Ask()
+    private void Ask()
     {
+        mAskedDay = Today;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
@@ -128,6 +131,8 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        // The last races of a day, or of all, count with its end.
+        if (mAskedDay != Today) Ask();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
