@@ -98,10 +98,10 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         if (Game.instance.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         Host.PrepareTeams();
-        Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
+        // As it was set up: the day's turn may have brought other circuits since.
         MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
-            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)ruleset, weatherCurve = Host.weatherCurve,
+            name = (short)Host.circuit, layout = (short)Host.layout, raceLength = (short)Host.raceLength, rulesetID = (short)Host.rulesetID, weatherCurve = Host.weatherCurve,
         });
     }
 
