@@ -4,6 +4,7 @@ using System.Text.Json.Nodes;
 using System.Text.Json.Serialization;
 using Career;
 using VLTShared;
+using RewardType = Career.GlobalPlayerReward.RewardType;
 
 namespace Backend;
 
@@ -127,6 +128,7 @@ public sealed class TitleData : ICareerTables
         var own = _authored.TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
         if (own != null && !Free.Contains(key)) CheckRows(own, data, "It");
+        CheckPrizes(data);
         if (value is string page) CheckAddress(page);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
@@ -155,6 +157,33 @@ public sealed class TitleData : ICareerTables
 
         static string NameOf(JsonNode? row, int place) => (row as JsonObject is { } record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {place + 1}";
     }
+
+    /// <summary>Who collects a prize that doesn't exist gets nothing, and mending it afterwards doesn't help him.</summary>
+    private void CheckPrizes(JsonNode data)
+    {
+        var sums = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
+        var liveries = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var looks = LeagueLooks.Values.Where(type => type != RewardType.Livery)
+            .SelectMany(type => Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(look => $"{type} {look!["ID"]}"));
+        if (PrizesIn(data).Except([.. sums, .. liveries, .. looks]).FirstOrDefault() is { } prize) throw new JsonException($"There is no prize \"{prize}\".");
+    }
+
+    private static IEnumerable<string> PrizesIn(JsonNode? node) => node switch
+    {
+        JsonObject prize when prize.ContainsKey("rewardType") => [NameOf(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
+        JsonObject record => record.SelectMany(member => LeagueLooks.TryGetValue(member.Key, out var type) ? member.Value!.AsArray().Select(id => $"{type} {id}") : PrizesIn(member.Value)),
+        JsonArray list => list.SelectMany(PrizesIn),
+        _ => [],
+    };
+
+    private static string NameOf(GlobalPlayerReward prize) =>
+        prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
+
+    /// <summary>What leagues give beside money, by the names of their lists.</summary>
+    private static readonly Dictionary<string, RewardType> LeagueLooks = new()
+    {
+        ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
+    };
 
     private void CheckVotes(GMAVoteOptionData[] votes)
     {
