@@ -18,7 +18,7 @@ public sealed class Moments
 
     private readonly World _world;
     private readonly List<Dictionary<Node, Look>> _frames = [];
-    private (bool IsLive, int Width, int Height) _place;
+    private (bool IsLive, int Width, int Height, int Part) _place;
     private string _news = "";
 
     public Moments(World world)
@@ -31,6 +31,9 @@ public sealed class Moments
     }
 
     private static bool IsLive => UIManager.instance?.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
+
+    /// <summary>Each part of the filmed first race cuts to its own car, with its own choices.</summary>
+    private static int PartOfFilm => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>Below a cover all is put in its place, and on a bad line answers come when they can.</summary>
     private static bool IsCovered => Line.Current.IsBad || UIManager.instance is not { isScreenFadeActive: false } manager
@@ -58,7 +61,7 @@ public sealed class Moments
 
     private void Watch()
     {
-        var place = (IsLive, _world.Width, _world.Height);
+        var place = (IsLive, _world.Width, _world.Height, PartOfFilm);
         if (IsCovered || _place != place) _frames.Clear();
         _place = place;
         if (IsCovered || _world.IsPictureHeld) return;
