@@ -49,7 +49,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             rows.Fact(out Pos, Texts.Place).Tall(44);
             rows.Line();
-            rows.Fact(out var rating, Texts.Skill).Tall(44);
+            rows.Fact(out var rating, Texts.Overall).Tall(44);
             driver.overall = rating;
             rows.Line();
             rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
