@@ -77,7 +77,7 @@ public class UIRaceRewardsEvents : UIElement
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(Paid));
-        _reached.Text = reached.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.Yours), reached) : "";
+        _reached.Text = reached.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reached) : "";
         if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
         _won.SetActive(false);
         if (_reached.Text.Length > 0) Run(ShowWon());
