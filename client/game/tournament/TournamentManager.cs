@@ -57,6 +57,8 @@ public sealed class TournamentManager
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
+        // The day that came with the login may be over by now.
+        if (TournamentClock.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
     }
 
     public void SetupTournamentData(TournamentData data)

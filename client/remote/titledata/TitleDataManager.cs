@@ -79,8 +79,9 @@ public sealed partial class TitleDataManager : RemoteCache
             };
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
-            mDailyRewardIndexServerTimestamp = ServerTime.GetCurrentServerTime();
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
+            // That day may be over by now.
+            mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
         Take(FEATURE_TOGGLE, ref mFeatureToggle);
         Take(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);

@@ -41,6 +41,27 @@ public class PassingTimeTests : InterfaceTest
         }));
     }
 
+    /// <summary>What came with the login is yesterday's by the time that the game has loaded.</summary>
+    [Fact]
+    public void A_day_that_turns_during_the_start_has_its_own_tournament_and_liveries()
+    {
+        var (titles, tournament) = (Game.instance.titleDataManager, Game.instance.tournamentManager);
+        Time.Move(tournament.TimeTillNextTick - TimeSpan.FromSeconds(5));
+        var isTold = false;
+        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.DAILY_REWARD_INDEX]), reply =>
+        {
+            titles.LoadTitleData(reply.Data);
+            isTold = true;
+        });
+        Assert.True(Until(() => isTold));
+        Time.Move(TimeSpan.FromSeconds(10));
+        titles.ParseTitleData();
+        tournament.OnResourcesLoaded();
+        tournament.Update();
+        var now = ServerTime.GetCurrentServerTime();
+        Assert.Equal((Calendar.DayIndex(now), TournamentClock.At(now).GlobalIndex), (titles.GetDailyIndex(), tournament.GlobalDayIndex));
+    }
+
     [Fact]
     public void The_tournaments_shop_sells_nothing_of_yesterday_while_its_shelves_are_filled()
     {
