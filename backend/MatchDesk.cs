@@ -151,7 +151,9 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public bool IsPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
 
-    public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call =>
+    public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call => WishOf(call, mode));
+
+    private MatchWish? WishOf(ServerCall call, GameModes mode)
     {
         if (!RaceEntryFunctions.MayRace(call, mode) || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
@@ -160,10 +162,10 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // The day may have turned since the fee was paid.
             GameModes.Tournament => TournamentFunctions.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
-            GameModes.Event => EventFunctions.Running(server) != null ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
+            GameModes.Event => EventFunctions.CanBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
-    });
+    }
 
     /// <remarks>One more than these players are is enough to know.</remarks>
     public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
@@ -178,8 +180,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         // Always in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        // Whoever took his fee back at the last moment stays at home, and the others race.
-        if (wish.Lobby == null) calls = Array.FindAll(calls, call => RaceEntryFunctions.MayRace(call, wish.Mode));
+        // Whoever took his fee back at the last moment stays at home, and the others race. So do all when the day turned while they waited.
+        if (wish.Lobby == null) calls = Array.FindAll(calls, call => WishOf(call, wish.Mode) == wish);
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
         var plan = Draw(id, wish, calls, out var teams);
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);

@@ -17,6 +17,13 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     /// <returns>None while no event runs.</returns>
     public static EventChampionshipData? Running(GameServer server) => Now(server) is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
 
+    /// <summary>On the way to the last start some may be held up for so many seconds.</summary>
+    private const int OnTheWay = 60;
+
+    /// <summary>Whoever waited for long before a full server's door would score after the event's prizes have been paid.</summary>
+    public static bool CanBegin(ServerCall call) => Running(call.Server) != null && (EventClock.GoesOn(Now(call.Server), call.Now)
+        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - OnTheWay) <= Calendar.GetNextDailyTickTime(call.Now));
+
     /// <summary>Which event it is, and which time of it.</summary>
     public static (int Event, int Number) Held(GameServer server) => Now(server) is var now ? (now.data.id, EventClock.NumberOf(now)) : default;
 

@@ -287,6 +287,25 @@ public class EventRaceTests
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }
 
+    /// <summary>Whoever waited for long before a full server's door would win a first prize that has been paid.</summary>
+    [Fact]
+    public void No_race_of_an_event_ends_after_its_prizes_are_paid()
+    {
+        using var career = new TestCareer(series: 1);
+        GoTo(career, held => held.isEventCurrencyPayment);
+        var end = Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6);
+        foreach (var (turn, isHeld) in new[] { (end.AddDays(-1), true), (end, false) })
+        {
+            career.Clock.Hold(turn.AddMinutes(-7));
+            career.Call(server => server.Championship_PayForRace(Entry));
+            career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+            career.Clock.Move(TimeSpan.FromMinutes(2.5));
+            Assert.NotNull(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
+            career.Clock.Move(TimeSpan.FromMinutes(1));
+            Assert.Equal(isHeld, career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event) != null);
+        }
+    }
+
     private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>To the second day of the next event of a kind.</summary>

@@ -183,6 +183,20 @@ public class TournamentTests
         Assert.DoesNotContain(career.Login.PlayerId, Board(career).Keys);
     }
 
+    /// <summary>A server that is full lets people wait before its door, and the day turns meanwhile.</summary>
+    [Fact]
+    public void Nobody_races_on_the_next_day_for_what_he_entered_the_day_before()
+    {
+        using var career = Begin(out var tournament);
+        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        career.Clock.Hold(TournamentClock.Start(tournament + 1).AddSeconds(-10));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
+        var wish = desk.GetWish(id, GameModes.Tournament)!;
+        career.Clock.Move(TimeSpan.FromSeconds(20));
+        Assert.Throws<InvalidOperationException>(() => desk.Open("server", "match", wish, [id]));
+    }
+
     [Fact]
     public void Who_shares_the_first_place_wins_its_prize()
     {
