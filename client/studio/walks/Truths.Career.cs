@@ -8,7 +8,7 @@ public static partial class Truths
     private static string? Differing(Watch watch)
     {
         // A race counts when it has been read what it brought, of the worn parts one is chosen first, and others are only tried on.
-        if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PartsDecayScreen or FitPartsScreen) return null;
+        if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Whatever is still under way makes a difference.
         if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return Kept(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
