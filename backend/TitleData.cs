@@ -44,8 +44,11 @@ public sealed class TitleData : ICareerTables
     /// <summary>Lists that are as long as one likes. In all others rows are looked up, by their name, their ID or their place.</summary>
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "SeasonPassData", "UpsalePriority"];
 
-    /// <summary>A misspelt member would count for nothing, and one without a value stop every game.</summary>
-    private static readonly JsonSerializerOptions Strict = new(Json.Options) { UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, RespectNullableAnnotations = true };
+    /// <summary>A misspelt member would count for nothing, as would the first of two, and one without a value stop every game.</summary>
+    private static readonly JsonSerializerOptions Strict = new(Json.Options)
+    {
+        UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
+    };
 
     private readonly GameServer _server;
     private const string BundlesKey = "AssetBundleVersions";

@@ -217,6 +217,7 @@ public class StorageTests
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "It lacks the ID 1, the ID 2, the ID 3.")]
     [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }", "WornPartMultiplier lacks row 3.")]
     [InlineData("DailyLoginRewards_2024.1.0", "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }", "There is no prize \"Livery 9999\".")]
+    [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
     [InlineData("DownloadPage", "\"www.example.org\"", "is no address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "It lacks ")]
     public void A_slip_in_published_configuration_is_told_at_the_start(string key, string text, string where)
