@@ -41,7 +41,7 @@ public sealed class TitleData : ICareerTables
         ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
     };
 
-    /// <summary>Lists that are as long as one likes. In all others rows are looked up, by their name, their ID or their place.</summary>
+    /// <summary>Lists that are as long as one likes. In all others rows are looked up.</summary>
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "SeasonPassData", "UpsalePriority"];
 
     /// <summary>A misspelt member would count for nothing, as would the first of two, and one without a value stop every game.</summary>
@@ -113,9 +113,8 @@ public sealed class TitleData : ICareerTables
         var text = File.ReadAllText(file);
         try
         {
-            var data = Json.Read<JsonNode>(text);
-            if (Written.TryGetValue(published, out var type)) Check(published, ReadStrictly(text, type), data);
-            return data.ToJsonString(Json.Options);
+            if (Written.TryGetValue(published, out var type)) Check(published, ReadStrictly(text, type));
+            return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
         {
@@ -126,8 +125,9 @@ public sealed class TitleData : ICareerTables
     private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It holds nothing.");
 
     /// <summary>What reads well, and would still stop every game or be held for nobody.</summary>
-    private void Check(string key, object value, JsonNode data)
+    private void Check(string key, object value)
     {
+        var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = _authored.TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
         if (own != null && !Free.Contains(key)) CheckRows(own, data, "It");
@@ -141,28 +141,26 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>Rows can be changed and added. One that is gone, or stands there twice, would stop whoever needs it, and some only weeks later.</summary>
-    private static void CheckRows(JsonNode own, JsonNode rows, string place)
+    private static void CheckRows(JsonNode? own, JsonNode? published, string place)
     {
-        string[] missing = [], twice = [];
-        if (own is JsonObject names)
-        {
-            missing = [.. names.Where(row => rows[row.Key] is not { } there || row.Key == "ID" && !JsonNode.DeepEquals(row.Value, there)).Select(row => row.Key == "ID" ? $"the ID {row.Value}" : row.Key)];
-            foreach (var (name, row) in names.Where(_ => missing.Length == 0)) CheckRows(row!, rows[name]!, name);
-        }
-        // Any number of prizes will do.
-        else if (own is JsonArray { Count: > 0 } had && (had[0] as JsonObject)?.ContainsKey("rewardType") != true)
-        {
-            var (known, there) = (had.Select(NameOf).ToArray(), rows.AsArray().Select(NameOf).ToArray());
-            (missing, twice) = ([.. known.Except(there)], [.. there.CountBy(name => name).Where(name => name.Value > 1).Select(name => name.Key)]);
-        }
-        if (missing.Length > 0) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
-        if (twice.Length > 0) throw new JsonException($"{place} has {string.Join(", ", twice)} twice.");
-
-        static string NameOf(JsonNode? row, int place) => (row as JsonObject is { } record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {place + 1}";
+        var there = KeysOf(published).ToList();
+        if (KeysOf(own).Except(there).ToList() is { Count: > 0 } missing) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
+        if (there.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } twice) throw new JsonException($"{place} has {twice} twice.");
+        foreach (var (name, table) in own as JsonObject ?? []) CheckRows(table, published![name], name);
     }
 
+    /// <summary>What rows are looked up by: their name, their ID, or else their place.</summary>
+    private static IEnumerable<string> KeysOf(JsonNode? table) => table switch
+    {
+        JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
+        // Of prizes there may be any number.
+        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("positionPercEnd"))) =>
+            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
+        _ => [],
+    };
+
     /// <summary>Who collects a prize that doesn't exist gets nothing, and mending it afterwards doesn't help him.</summary>
-    private void CheckPrizes(JsonNode data)
+    private void CheckPrizes(JsonNode? data)
     {
         var sums = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
         var liveries = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
