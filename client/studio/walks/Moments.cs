@@ -72,12 +72,8 @@ public sealed class Moments
         _frames.Add(seen);
     }
 
-    /// <summary>
-    /// Cars that fight for a place take it from each other, each part of the filmed first race begins with its own choices, and shortly before its
-    /// start nobody gets into a race any more.
-    /// </summary>
-    private static string News() => RaceDisplay.Race is { } race ? $"{race.Flag} {Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage} {string.Join(' ', race.Standings.Select(car => car.Number))}"
-        : !Game.IsActiveAndComplete() ? ""
+    /// <summary>Cars that fight for a place take it from each other, and shortly before its start nobody gets into a race any more.</summary>
+    private static string News() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
         : string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
 
     /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
