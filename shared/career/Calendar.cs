@@ -19,7 +19,7 @@ public static class Calendar
     public static DateTime DayStart(int dayIndex) => FirstTick.AddDays(dayIndex);
     public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
 
-    /// <summary>The boards' week ends with Sunday, two hours before all else that is weekly turns; their prizes are counted until three.</summary>
+    /// <summary>The week of the boards, and of the races that home counts, ends with Sunday, two hours before all else that is weekly turns. Prizes are counted until three.</summary>
     public static int BoardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 
     public static DateTime BoardStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
