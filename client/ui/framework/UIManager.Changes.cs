@@ -26,6 +26,9 @@ public sealed partial class UIManager
     private NavigationType mNavigationType;
     private bool mHasDeferredCommand, mIsChangingScreen, mIsOutOfDate;
 
+    /// <summary>How many changes were asked for, and which of them began last.</summary>
+    private int mAsked, mBegun;
+
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
     public string previousScreenName => mPreviousScreenName;
@@ -58,6 +61,7 @@ public sealed partial class UIManager
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
+        var own = ++mAsked;
         if (GetScreen(inScreenType) != null)
         {
             Go();
@@ -70,6 +74,8 @@ public sealed partial class UIManager
 
         void Go()
         {
+            // While it loaded, a race or a friend's link has led elsewhere.
+            if (own < mBegun) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
                 // The caller's action would fill a screen that is not there.
@@ -77,6 +83,7 @@ public sealed partial class UIManager
                 Debug.LogWarning($"{inScreenType} cannot be shown: it did not load.");
                 return;
             }
+            if (screen != mCurrentScreen) mBegun = own;
             // A page that stands open is about something else now: it is entered anew.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
             if (isOpen)

@@ -49,6 +49,19 @@ public class ScreenTests : InterfaceTest
     }
 
     [Fact]
+    public void What_was_asked_for_last_stands_whatever_loads_longer()
+    {
+        Go(UIScreenType.GarageScreen);
+        Go(UIScreenType.HomeScreen);
+        var reached = "";
+        Manager.ChangeScreenFull(UIScreenType.PartsDecayScreen, UIManager.ScreenTransition.Fade, .5f);
+        Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f, inScreenChangingAction: () => reached = Manager.currentScreenName);
+        Seconds(3);
+        Assert.Equal(("GarageScreen", "GarageScreen"), (reached, Manager.currentScreenName));
+        Assert.False(Manager.isChangingScreen);
+    }
+
+    [Fact]
     public void A_press_hurries_the_change_that_runs_and_not_the_next_one()
     {
         Manager.ChangeScreenFull(UIScreenType.ScoutingScreen, UIManager.ScreenTransition.Fade, 3);
