@@ -58,7 +58,7 @@ public sealed class CareerCopies : IDisposable
                 if (isDamaged || !IsSound()) Mend();
             KeepCopyOfNow();
         }
-        catch (Exception error) when (error is SqliteException or IOException or StorageException or ObjectDisposedException)
+        catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
         {
             _log($"The careers weren't copied: {error.Message}");
         }
@@ -116,30 +116,33 @@ public sealed class CareerCopies : IDisposable
             var fresh = Path.Combine(_storage.Folder, Name(0) + ".new");
             try
             {
-                if (Copy(fresh) is not { } broken) return false;
-                broken.RemoveAll(IsOfNewerVersion);
-                if (broken.Count > 0)
+                try
                 {
-                    // Whoever can't be read goes back to an older copy now, or no copy would ever be whole again.
-                    foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
-                    if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
+                    if (Copy(fresh) is not { } broken) return false;
+                    broken.RemoveAll(IsOfNewerVersion);
+                    if (broken.Count > 0)
+                    {
+                        // Whoever can't be read goes back to an older copy now, or no copy would ever be whole again.
+                        foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
+                        if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
+                    }
+                    using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
+                    for (var age = Count - 1; age > 0 && isAnother; age--)
+                        if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
+                            File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
+                    File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
+                    return true;
                 }
-                using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                for (var age = Count - 1; age > 0 && isAnother; age--)
-                    if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
-                        File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
-                File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
-                return true;
+                finally
+                {
+                    File.Delete(fresh);
+                }
             }
-            catch (Exception error) when (error is SqliteException or IOException or StorageException)
+            catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
             {
-                // No room for a copy is no reason not to play.
+                // No room for a copy is no reason not to play, nor is a virus scanner that looks into one just now.
                 _log($"The careers weren't copied: {error.Message}");
                 return false;
-            }
-            finally
-            {
-                File.Delete(fresh);
             }
         }
     }

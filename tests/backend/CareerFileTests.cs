@@ -18,6 +18,18 @@ public class CareerFileTests
         Assert.Equal(300, career.Money);
     }
 
+    [Fact]
+    public void Nobody_is_kept_out_because_the_career_cannot_be_copied()
+    {
+        using var career = new TestCareer();
+        // It can neither be written nor deleted: so does Windows answer while a virus scanner looks into it.
+        var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerCopies.Name(0)}.new"));
+        career.Restart();
+        held.Delete();
+        Assert.Contains(career.Log, line => line.Contains("weren't copied"));
+        career.Log.Clear();
+    }
+
     [Theory]
     [InlineData(8192)]
     [InlineData(0)]
