@@ -27,9 +27,9 @@ public sealed class NeighbourDoor : IDisposable
                 File.WriteAllText(file, service.Address);
                 return service;
             }
-            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
             {
-                // Taken by somebody else, or nothing can be written: then nobody joins.
+                // Taken by somebody else, kept back by Windows since its last start, or nothing can be written: then nobody joins.
                 service?.Dispose();
             }
         }
