@@ -36,7 +36,7 @@ public sealed class PlayCommand : ICommand
         catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
             // Whoever started it by its icon sees no console.
-            Console.Error.WriteLine(problem.Message);
+            ServiceJournal.Write(Console.Error, problem.Message);
             ProblemRun.Show(problem);
             return 3;
         }

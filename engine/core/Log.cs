@@ -88,7 +88,19 @@ internal sealed class LogSink
 
     public static void Print(LogLine line)
     {
-        Console.Error.WriteLine(line.Level == LogLevel.Info ? line.Text : $"{line.Level}: {line.Text}");
-        if (line.Level == LogLevel.Exception) Console.Error.WriteLine(line.Stack);
+        Print(line.Level == LogLevel.Info ? line.Text : $"{line.Level}: {line.Text}");
+        if (line.Level == LogLevel.Exception) Print(line.Stack);
+    }
+
+    /// <summary>Its terminal may have been closed, or the disk be full to which a desktop writes this: the game goes on.</summary>
+    public static void Print(string text)
+    {
+        try
+        {
+            Console.Error.WriteLine(text);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+        }
     }
 }

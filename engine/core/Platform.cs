@@ -40,7 +40,7 @@ public static partial class Platform
     /// </summary>
     public static void Tell(string text)
     {
-        Console.Error.WriteLine(text);
+        LogSink.Print(text);
         if (OperatingSystem.IsWindows()) _ = MessageBoxW(0, text, "Undercut", ErrorIcon);
         else if (OperatingSystem.IsMacOS()) Process.Start("osascript", ["-e", "on run words", "-e", "display alert (item 1 of words)", "-e", "end run", text]).WaitForExit();
     }
