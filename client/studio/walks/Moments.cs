@@ -72,9 +72,12 @@ public sealed class Moments
         _frames.Add(seen);
     }
 
-    /// <summary>Cars that fight for a place take it from each other, and shortly before its start nobody gets into a race any more.</summary>
+    /// <summary>
+    /// Cars that fight for a place take it from each other, shortly before its start nobody gets into a race any more, and the wallet's figures
+    /// move together once they have counted.
+    /// </summary>
     private static string News() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
-        : string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
+        : $"{Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0))}";
 
     /// <summary>All that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Look> See()
