@@ -30,7 +30,7 @@ public sealed class FilmGameCommand : ICommand
         options.LeaveCareerAlone();
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTime.Start();
-        else FilmClock.Start();
+        else FilmClock.Start(repeats: true);
         if (options.Race is { } race) run.RaceAtOnce(race, alone: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Races stay black without a display: xvfb-run -a in front draws them.");

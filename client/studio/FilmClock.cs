@@ -1,10 +1,12 @@
 /// <summary>Lets the game's clock pass with the frames, so that a film waits for a race without anybody waiting for the film.</summary>
 public sealed class FilmClock : Component
 {
-    public static void Start()
+    /// <param name="repeats">However long the game took to open, the same steps begin at the same time.</param>
+    public static void Start(bool repeats = false)
     {
-        var clock = Services.Current.Clock;
-        clock.Hold(clock.GetUtcNow());
+        var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
+        var now = clock.GetUtcNow();
+        clock.Hold(repeats ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
         new Node("Film clock").Add<FilmClock>();
     }
 

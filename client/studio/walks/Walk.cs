@@ -88,7 +88,7 @@ public sealed class Walks(int seed, string folder)
         try
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{LanguageOn(day)}" });
-            FilmClock.Start();
+            FilmClock.Start(repeats: true);
             var film = new Film(run, folder);
             using var company = film.Company;
             return play(film);
