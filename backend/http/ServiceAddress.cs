@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
@@ -9,6 +11,8 @@ namespace Backend;
 /// </summary>
 public static class ServiceAddress
 {
+    private static readonly TimeSpan HeadStart = TimeSpan.FromSeconds(0.25);
+
     public static string Of(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
@@ -39,11 +43,61 @@ public static class ServiceAddress
     public static HttpClient Connect(string address)
     {
         var (service, fingerprint) = Parse(address);
-        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
+        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false, ConnectCallback = Reach };
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
                 // Addresses that were given out earlier name the whole certificate.
                 && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return new(handler) { BaseAddress = service };
+    }
+
+    /// <summary>Of a name's addresses some may be dead, and keep silent for minutes. Each has a moment's start before the next, and the first that answers is taken.</summary>
+    private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken gone)
+    {
+        var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, gone).ConfigureAwait(false));
+        using var late = CancellationTokenSource.CreateLinkedTokenSource(gone);
+        var tries = new List<Task<Socket>>();
+        try
+        {
+            while (true)
+            {
+                if (left.TryDequeue(out var next)) tries.Add(Reach(next, context.DnsEndPoint.Port, late.Token));
+                if (await Task.WhenAny([.. tries, .. left.Count > 0 ? [Task.Delay(HeadStart, gone)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
+                tries.Remove(done);
+                if (done.IsCompletedSuccessfully || left.Count + tries.Count == 0) return new NetworkStream(await done.ConfigureAwait(false), ownsSocket: true);
+            }
+        }
+        finally
+        {
+            await late.CancelAsync().ConfigureAwait(false);
+            foreach (var other in tries) _ = Drop(other);
+        }
+    }
+
+    private static async Task Drop(Task<Socket> spare)
+    {
+        try
+        {
+            (await spare.ConfigureAwait(false)).Dispose();
+        }
+        catch (Exception error) when (error is SocketException or OperationCanceledException)
+        {
+            // It was dead, or too late.
+        }
+    }
+
+    private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
+    {
+        var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
+        try
+        {
+            await socket.ConnectAsync(address, port, late).ConfigureAwait(false);
+            return socket;
+        }
+        catch
+        {
+            socket.Dispose();
+            throw;
+        }
     }
 }
