@@ -24,6 +24,9 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
     /// <summary>Which one that is: by its key where the address names it, since machines move.</summary>
     public string Service => ServiceAddress.Parse(address) is { Fingerprint: { } key } ? key : new Uri(address).Authority;
 
+    /// <summary>Where this machine finds it.</summary>
+    public string Host => new Uri(address).DnsSafeHost;
+
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class
     {

@@ -20,6 +20,7 @@ public sealed class MultiplayerNetwork
     private Thread? mListenerThread;
     private readonly byte[] mBuffer = new byte[LongestDatagram];
     private volatile IPEndPoint? mTargetIP;
+    private IPAddress? mKnownAs;
 
     /// <summary>Why the last datagram was left out; the listening thread has no log.</summary>
     private string? mRefused;
@@ -42,14 +43,15 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>From now on this is the server.</summary>
-    public void SetTarget(IPAddress inAddress)
+    /// <param name="inKnownAs">Its address for everybody, where this player has another way to it.</param>
+    public void SetTarget(IPAddress inAddress, IPAddress? inKnownAs = null)
     {
-        mTargetIP = new(inAddress, targetPort);
+        (mTargetIP, mKnownAs) = (new(inAddress, targetPort), inKnownAs ?? inAddress);
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
     /// <summary>Servers with a name have no address that could be compared; theirs is looked up at each start.</summary>
-    public bool IsTarget(string? address) => IPAddress.TryParse(address, out var known) && (known.Equals(IPAddress.Any) || known.Equals(mTargetIP?.Address));
+    public bool IsTarget(string? address) => IPAddress.TryParse(address, out var known) && (known.Equals(IPAddress.Any) || known.Equals(mKnownAs));
 
     // ---- The socket ----
 

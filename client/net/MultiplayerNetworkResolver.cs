@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
+using Backend;
 using Career;
 
 /// <summary>Finds the player's match server and sees whether it answers. The backend knows which one it is.</summary>
@@ -43,53 +44,73 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     /// <summary>Looking a name up can take seconds, so nobody waits for it.</summary>
     private void Resolve(int run, VersionData server)
     {
-        if (IPAddress.TryParse(server.ServerDns, out var address)) Probe(address);
-        else new Thread(() =>
+        if (IPAddress.TryParse(server.ServerDns, out var address) && IPAddress.IsLoopback(address))
         {
-            var found = Look(server);
+            Probe([address]);
+            return;
+        }
+        var house = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
+        new Thread(() =>
+        {
+            // Many routers don't lead those who live with the server back in by its public name. They find it where they found the service.
+            var found = Look(server.ServerDns, server).Concat(house == null ? [] : Look(house, server).Where(IsAtHome)).Distinct().ToArray();
             lock (this) mFound = (run, found);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
-    private (int Run, IPAddress? Address)? mFound;
+    private (int Run, IPAddress[] Addresses)? mFound;
 
-    private static IPAddress? Look(VersionData server)
+    /// <summary>The newer kind of address comes second: some homes that have it don't let anybody in there, and others have no other way in.</summary>
+    private static IPAddress[] Look(string name, VersionData server)
     {
-        // The newer kind of address only where there is no other.
-        var family = Socket.OSSupportsIPv4 ? AddressFamily.InterNetwork : AddressFamily.InterNetworkV6;
+        IPAddress[] known = [];
         try
         {
-            return Array.FindLast(Dns.GetHostAddresses(server.ServerDns), address => address.AddressFamily == family && !address.IsIPv6LinkLocal) ?? Fallback();
+            known = Dns.GetHostAddresses(name);
         }
         catch (Exception error) when (error is SocketException or ArgumentException)
         {
-            return Fallback();
+            // Then there may be others.
         }
+        return [.. new[]
+        {
+            Socket.OSSupportsIPv4 ? Best(AddressFamily.InterNetwork, server.FallbackClusterIpv4) : null,
+            Socket.OSSupportsIPv6 ? Best(AddressFamily.InterNetworkV6, server.FallbackClusterIpv6) : null,
+        }.OfType<IPAddress>()];
 
-        IPAddress? Fallback() => server.FallbackClusterName != ""
-            && IPAddress.TryParse(family == AddressFamily.InterNetwork ? server.FallbackClusterIpv4 : server.FallbackClusterIpv6, out var address) ? address : null;
+        IPAddress? Best(AddressFamily family, string fallback) => Array.FindLast(known, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
+            ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallback, out var other) ? other : null);
     }
 
-    private void Probe(IPAddress? address)
+    private static bool IsAtHome(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
+        || address.GetAddressBytes() is [10, _, _, _] or [172, >= 16 and < 32, _, _] or [192, 168, _, _];
+
+    /// <summary>Each in its turn.</summary>
+    private void Probe(IPAddress[] addresses)
     {
-        if (address == null)
+        if (addresses.Length == 0)
         {
             Finish(false);
             return;
         }
-        // Another server knows nothing of the player.
-        if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
-        mLastIPServerUsed = address;
-        client.network.SetTarget(address);
-        var sent = 0;
+        var (sent, most) = (0, iterationsNumber * addresses.Length);
         mLoop = new(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status, serverMessageTypes = [MessageType.SERVICE_response_status],
-            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = iterationsNumber * sendIntervalSec + 1,
-            sendMessageHandler = _ => sent++ < iterationsNumber && client.network.SendServiceHealthMessage(),
+            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = most * sendIntervalSec + 1,
+            sendMessageHandler = _ =>
+            {
+                if (sent == most) return false;
+                client.network.SetTarget(addresses[sent++ % addresses.Length], addresses[0]);
+                return client.network.SendServiceHealthMessage();
+            },
             receivedMessageHandler = (packet, _) =>
             {
+                var address = addresses[(sent - 1) % addresses.Length];
+                // Another server knows nothing of the player.
+                if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
+                mLastIPServerUsed = address;
                 Finish(packet.ReadBody<RSPHealthPacket>().response == 0);
                 return true;
             },
@@ -114,9 +135,9 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public void OnUpdate()
     {
-        (int Run, IPAddress? Address)? found;
+        (int Run, IPAddress[] Addresses)? found;
         lock (this) (found, mFound) = (mFound, null);
-        if (found is { } answer && answer.Run == mRun) Probe(answer.Address);
+        if (found is { } answer && answer.Run == mRun) Probe(answer.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }
 
