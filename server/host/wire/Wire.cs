@@ -24,13 +24,16 @@ public sealed class Wire : IDisposable
     /// <exception cref="SocketException">The address is taken.</exception>
     public Wire(IPAddress address, bool isStepped = false)
     {
-        _socket = new(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        // Whoever serves everybody is reached at both kinds of address: some homes have only the newer one to themselves.
+        var isDual = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
+        _socket = new(isDual ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        if (isDual) _socket.DualMode = true;
         // A server for everybody and the one inside a game share the port, each with addresses of its own.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
         {
             if (IsTaken(address)) throw new SocketException((int)SocketError.AddressAlreadyInUse);
-            _socket.Bind(new IPEndPoint(address, Port));
+            _socket.Bind(new IPEndPoint(isDual ? IPAddress.IPv6Any : address, Port));
         }
         catch (SocketException taken)
         {
