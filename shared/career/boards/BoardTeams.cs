@@ -20,6 +20,8 @@ public static class BoardTeams
     {
         var order = Orders.GetOrAdd(group, static group =>
         {
+            // Players can ask for a team of any group, also of none that there is.
+            if (Orders.Count > 20) Orders.Clear();
             int[] names = [.. Enumerable.Range(0, Beginnings.Length * Endings.Length)];
             new Dice("names", group).Shuffle(names);
             return names;
