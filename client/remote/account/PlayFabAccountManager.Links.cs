@@ -37,7 +37,7 @@ public class SignInService
 
     /// <summary>Gives the player something that opens his career elsewhere.</summary>
     /// <returns>Whether there is such a thing; otherwise the career is tied to the account that is logged in to.</returns>
-    public virtual bool Secure(Action onDone, Action onFail) => false;
+    public virtual bool Secure(Action onDone) => false;
 }
 
 public sealed partial class PlayFabAccountManager
@@ -129,7 +129,7 @@ public sealed partial class PlayFabAccountManager
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
-        if (SignInService.Current.Secure(Secured, () => End(ref mOnLinkedFailed))) return;
+        if (SignInService.Current.Secure(Secured)) return;
         if (SignInService.Current.IsLoggedIn)
         {
             OnLoginCancelled();

@@ -62,13 +62,10 @@ public sealed class RecoveryKeySignIn : SignInService
         return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
     }
 
-    public override bool Secure(Action onDone, Action onFail)
+    /// <summary>The older key may be dead though no answer has come, so it is asked again until one does: the player reads the key that counts.</summary>
+    public override bool Secure(Action onDone)
     {
-        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply => Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone), error =>
-        {
-            PlayFabUtils.LogPlayFabError(error);
-            onFail();
-        }, waits: true);
+        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply => Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone), waits: true);
         return true;
     }
 }
