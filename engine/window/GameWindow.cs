@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Raylib_cs;
@@ -163,7 +164,37 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.SetWindowPosition(place.X, place.Y);
         }
         Raylib.ToggleBorderlessWindowed();
-        if (!FillsScreen && _place is { IsMaximised: true }) Raylib.MaximizeWindow();
+        if (!FillsScreen && _place is { } left)
+        {
+            // The screen on which it stood may be gone since.
+            var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
+            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
+                Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
+            if (left.IsMaximised) Raylib.MaximizeWindow();
+        }
+    }
+
+    private static bool IsSeenOn(int monitor, Place place)
+    {
+        var (corner, width, height) = ScreenOf(monitor);
+        return place.X + place.Width >= corner.X + 100 && place.X <= corner.X + width - 100 && place.Y >= corner.Y && place.Y <= corner.Y + height - 100;
+    }
+
+    private static (Vector2 Corner, int Width, int Height) ScreenOf(int monitor) =>
+        (Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+
+    private (Vector2, int, int)? _filled;
+
+    /// <summary>The screen that it fills may get another size, or be unplugged: desktops leave such a window as large as it was.</summary>
+    private void KeepFilling()
+    {
+        var screen = ScreenOf(Raylib.GetCurrentMonitor());
+        if (_filled != null && _filled != screen)
+        {
+            Raylib.SetWindowSize(screen.Width, screen.Height);
+            Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
+        }
+        _filled = screen;
     }
 
     private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
@@ -310,6 +341,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Pause(minimised);
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (FillsScreen) StandAbove(isInFront);
+        if (!FillsScreen) _filled = null;
+        else if (!minimised && _steps % 20 == 0) KeepFilling();
 
         // The window may have been moved to another display. Behind other work the machine is needed for that.
         if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MostBehind : MostFrames);
