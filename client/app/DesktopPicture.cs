@@ -29,7 +29,9 @@ public static class DesktopPicture
             if (new FileInfo(file) is not { Exists: true, Length: < LargestFile }) return null;
             using var codec = SKCodec.Create(file);
             if (codec is not { Info: { Width: > 0 and <= LargestSide, Height: > 0 and <= LargestSide } }) return null;
-            using var whole = SKImage.FromBitmap(SKBitmap.Decode(codec));
+            using var bitmap = SKBitmap.Decode(codec);
+            if (bitmap == null) return null;
+            using var whole = SKImage.FromBitmap(bitmap);
             using var surface = SKSurface.Create(new SKImageInfo(ProfilePictures.Side, ProfilePictures.Side));
             var side = Math.Min(whole.Width, whole.Height);
             var (left, top) = ((whole.Width - side) / 2f, (whole.Height - side) / 2f);
