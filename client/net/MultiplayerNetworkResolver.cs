@@ -16,6 +16,9 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public bool isRunning => mSuccessHandler != null;
 
+    /// <summary>Since the game was opened.</summary>
+    public bool hasFoundServer => mLastIPServerUsed != null;
+
     public void Run(Action inSuccess, Action inTimeout)
     {
         if (isRunning) return;

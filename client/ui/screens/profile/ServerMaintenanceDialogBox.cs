@@ -36,6 +36,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public void Show(MatchMakingError inError, ButtonMode inMode)
     {
         Show(inMode, DialogTextType.UnableToFindMatchText);
+        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyRaceSilent) descriptionLabel.Say(Texts.RacePortSilent);
         errorCodeLabel.Text = inError.ToString();
     }
 
@@ -58,8 +59,11 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         PlayWithFriendsError.Join_Failed_Banned => Texts.JoinBanned,
         PlayWithFriendsError.Join_Failed_ServerInternalError => Texts.JoinServerError,
         PlayWithFriendsError.Join_Failed_Client_InvalidCode => Texts.JoinInvalidCode,
-        _ => Texts.JoinTimedOut,
+        _ => IsOnlyRaceSilent ? Texts.RacePortSilent : Texts.JoinTimedOut,
     };
+
+    /// <summary>The service itself answers, and no race ever did: to try again won't help.</summary>
+    private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && !MultiplayerClient.instance.managers.resolver.hasFoundServer;
 
     /// <summary>The same for a room that the game looks for by itself: nobody has typed a code.</summary>
     public static string WhyNotBack(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
