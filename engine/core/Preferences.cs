@@ -114,6 +114,8 @@ internal sealed class PreferenceStore
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Log.WarningOnce($"The settings cannot be saved: {error.Message}");
+            // The obstacle passes, as a rule, and nothing else may change until the end.
+            Touch();
         }
     }
 }

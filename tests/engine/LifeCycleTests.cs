@@ -222,6 +222,18 @@ public class LifeCycleTests : IDisposable
 
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
+
+            // The disk is full, or another program looks into the file just now, which Windows doesn't allow.
+            using (var next = new World(new() { DataFolder = folder }))
+            {
+                var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));
+                Preferences.SetInt("Music", 2);
+                Preferences.Save();
+                obstacle.Delete();
+                next.Frames(60);
+                using var after = new World(new() { DataFolder = folder });
+                Assert.Equal(2, Preferences.GetInt("Music"));
+            }
         }
         finally
         {
