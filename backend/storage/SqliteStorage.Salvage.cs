@@ -30,6 +30,7 @@ public sealed partial class SqliteStorage
         }
         catch
         {
+            EndChange();
             Connect(_file);
             throw;
         }
@@ -43,29 +44,32 @@ public sealed partial class SqliteStorage
     /// <returns>What everybody has to hear of: nothing, when most careers are as they were. The others' players hear of it at their next login.</returns>
     private StorageNotice? Mend()
     {
-        var (now, fresh) = (_clock.GetUtcNow().UtcDateTime, _file + Mended);
+        var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + Mended, false);
         try
         {
             var copy = CareerCopies.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
             Close();
+            isWhole = true;
             var kept = SetAside(now);
-            File.Move(fresh, _file);
+            EndChange();
+            KeepFew();
             if (!TryOpen(_file)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
             return Tell(kept, hours, careers);
         }
         catch
         {
             Close();
-            Delete(fresh);
+            // Once the damaged file has made way there is no other, and it takes its place later.
+            if (!isWhole || File.Exists(_file)) Delete(fresh);
             throw;
         }
     }
 
     private const string Mended = ".mended";
 
-    /// <summary>The process may have been killed while they changed places.</summary>
+    /// <summary>The process may have been killed while they changed places, or another program held one of them.</summary>
     private void EndChange()
     {
         if (!File.Exists(_file) && File.Exists(_file + Mended)) File.Move(_file + Mended, _file);
@@ -101,10 +105,21 @@ public sealed partial class SqliteStorage
         }
         foreach (var part in Parts)
             if (File.Exists(_file + part)) File.Move(_file + part, (kept ?? $"{_file}.lost") + part, overwrite: true);
-        File.Delete(CareerCopies.NoteOfDamage(_file));
-        string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
-        foreach (var file in all.Skip(1).SkipLast(MostKept - 1)) Delete(file);
         return kept;
+    }
+
+    private void KeepFew()
+    {
+        try
+        {
+            File.Delete(CareerCopies.NoteOfDamage(_file));
+            string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
+            foreach (var file in all.Skip(1).SkipLast(MostKept - 1)) Delete(file);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            // Another program reads one of them: the next time, then.
+        }
     }
 
     private StorageNotice? Tell(string? kept, int? hours, (int Saved, int Lost) careers)

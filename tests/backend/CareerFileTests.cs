@@ -126,6 +126,8 @@ public class CareerFileTests
             {
                 BadPage.Write(server, folder);
                 clock.Ring();
+                // It can't be deleted: so does Windows answer while another program reads it.
+                if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
             }
         }
         Assert.Equal(6, log.Count(line => line.Contains("none is lost") && line.Contains("make a backup")));
