@@ -226,6 +226,8 @@ public sealed class App : Component
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
         PlayFabUtils.ClearQueuedRequests();
+        // The picture that it waited for will not come any more.
+        facebookHelper = new();
         mProcessPlayfabQueue = true;
     }
 

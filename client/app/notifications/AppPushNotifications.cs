@@ -23,7 +23,8 @@ public sealed class AppPushNotifications
         remove => Services.Current.GroupInvitation -= value;
     }
 
-    public void Initialize() => (_time, _sinceLook, _here) = (AsksEvery, LooksEvery, null);
+    /// <summary>A game that starts again hears no answer to what the last one has asked.</summary>
+    public void Initialize() => (_time, _sinceLook, _here, _isAsking) = (AsksEvery, LooksEvery, null, false);
 
     /// <summary>Whoever invites others is asked each time: without a yes he doesn't hear of their invitations.</summary>
     public void AskForPermission() => App.instance.notifications.AskForPermission(again: true);

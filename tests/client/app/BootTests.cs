@@ -426,6 +426,24 @@ public sealed class BootTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Invitations_come_also_after_a_restart_that_dropped_the_question_for_them()
+    {
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        var asked = 0;
+        Line.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
+        Assert.True(game.World.Until(() => asked > 0, 900));
+        // The next question goes out while the game starts anew, and the network isn't back yet.
+        game.World.Frames(149);
+        Line.Break(Line.Trouble.Late, 2);
+        game.Sleep(6);
+        Assert.Equal(2, asked);
+        Line.Mend();
+        game.AtHome();
+        asked = 0;
+        Assert.True(game.World.Until(() => asked > 1, 900));
+    }
+
     /// <summary>The line breaks when the first request of a kind has been granted.</summary>
     private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
