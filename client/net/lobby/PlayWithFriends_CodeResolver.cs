@@ -22,12 +22,12 @@ public sealed class PlayWithFriends_CodeResolver
 
     public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 
-    /// <summary>Asks anew each time: servers come and go.</summary>
+    /// <summary>Asks anew each time: servers come and go. Whoever asked before has given up, or got no answer from a game that started again.</summary>
     /// <param name="callback">Gets none when nobody holds such a room, also before a refusal returns.</param>
     /// <returns>Whether it is being looked up.</returns>
     public bool GetClusterIPAddressFromUniqueCode(string code, Action<PWFCodeResolverDataEntry?> callback)
     {
-        if (mGetServerAction != null || !IsUniqueCodeValid(code))
+        if (!IsUniqueCodeValid(code))
         {
             callback(null);
             return false;
