@@ -27,6 +27,9 @@ public sealed class TextInput : Control
     /// <summary>Receives the text so far, the place and the character; answers what to put in, '\0' for nothing.</summary>
     public Func<string, int, char, char>? Accept { get; set; }
 
+    /// <summary>Finds in a pasted text what belongs here; that takes the place of all that stood there.</summary>
+    public Func<string, string>? Find { get; set; }
+
     /// <summary>Shown as long as there is no text.</summary>
     public Node? Placeholder { get; set { field = value; Show(); } }
 
@@ -99,6 +102,13 @@ public sealed class TextInput : Control
         Show();
     }
 
+    public void Paste()
+    {
+        var pasted = Find?.Invoke(Clipboard.Text) ?? Clipboard.Text;
+        if (Find != null && pasted.Length > 0) Clear();
+        Type(pasted);
+    }
+
     private void Clear()
     {
         _selected = false;
@@ -123,7 +133,7 @@ public sealed class TextInput : Control
             case Engine.Key.Delete when _selected: Clear(); return;
             case Engine.Key.Delete when _caret < _text.Length: Text = _text.Remove(_caret, 1); break;
             case Engine.Key.A when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
-            case Engine.Key.V when Input.Held(Engine.Key.Control): Type(Clipboard.Text); return;
+            case Engine.Key.V when Input.Held(Engine.Key.Control): Paste(); return;
             case Engine.Key.C when Input.Held(Engine.Key.Control): Clipboard.Text = _text; return;
             case Engine.Key.Enter:
                 Submitted.Raise(_text);

@@ -54,6 +54,24 @@ public class LinkTests
         run.Until(() => news.IsNotificationInQueue(refund));
     }
 
+    /// <summary>Friends copy the link that the game gave them, or all that was written round it.</summary>
+    [Theory]
+    [InlineData("{0}")]
+    [InlineData("Race me!\n{0}\nTonight at eight")]
+    public void A_link_can_be_pasted_where_its_code_belongs(string message)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.Until(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        var (page, world) = (run.At<CreateLobbyScreen>(), Engine.World.Current);
+        run.Until(() => UIManager.instance.canChangeScreen && !world.IsPictureHeld);
+        page.lobbyCode.Text = "HGFEDCBA";
+        Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientVersion(), "0123456789ABCDEF"));
+        world.PressKey(Engine.Key.Control);
+        world.TapKey(Engine.Key.V);
+        Assert.Equal("ABCDEFGH", page.lobbyCode.Text);
+    }
+
     [Fact]
     public void An_invitation_that_closes_unanswered_lets_the_next_one_come()
     {

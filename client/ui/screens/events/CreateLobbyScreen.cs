@@ -83,11 +83,12 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         base.OnStart();
         stage.Prepare(this);
         lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
+        lobbyCode.Find = DeeplinkListener.CodeIn;
         lobbyCode.Changed.Add(_ => CheckCode());
         lobbyCode.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
-        pasteButton.Clicked.Add(OnPasteButton);
+        pasteButton.Clicked.Add(lobbyCode.Paste);
         socialLoginButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         socialInviteButton.Clicked.Add(OnSocialInviteButton);
         secondWindowButton.Clicked.Add(OnSecondWindowButton);
@@ -127,7 +128,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (mLinkPart.ActiveSelf != CanLink) Refresh();
         if (World.Current.IsInFront == mWasInFront) return;
         mWasInFront = !mWasInFront;
-        if (mWasInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(CopiedCode);
+        if (mWasInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.CodeIn(Clipboard.Text));
     }
 
     public override void OnExit()
@@ -152,15 +153,6 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mCode.Text = lobbyCode.Text;
         joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
         invalidCode.SetActive(lobbyCode.Text.Length == CodeLength && !joinLobbyButton.Interactable);
-    }
-
-    /// <summary>A whole link does as well.</summary>
-    private static string CopiedCode => DeeplinkListener.CodeIn(Clipboard.Text).ToUpperInvariant();
-
-    private void OnPasteButton()
-    {
-        if (CopiedCode is { Length: > 0 } code) lobbyCode.Text = code;
-        CheckCode();
     }
 
     private void SetInteractable(bool on)

@@ -25,8 +25,8 @@ public sealed class DeeplinkListener : Component
         if (Services.Current.Deeplinks == this) Services.Current.Deeplinks = null;
     }
 
-    /// <summary>The code in a link, or the text itself.</summary>
-    public static string CodeIn(string text) => text.StartsWith(LinkPrefix, StringComparison.Ordinal) ? Read(text).GetValueOrDefault(CodeKey, "") : text.Trim();
+    /// <summary>The code in a link, whatever is written round it, or the text itself.</summary>
+    public static string CodeIn(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var link ? Read(text[link..]).GetValueOrDefault(CodeKey, "") : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
     {
