@@ -86,7 +86,8 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     private bool IsIdle(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
         && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
             || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
-            || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT);
+            || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
+        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>Comparisons count as in the game's conditions: at least, more, equal, not equal, at most, less.</summary>
     private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch

@@ -45,10 +45,14 @@ public class HonestyTests
         var asked = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
-            career.Arrange(call => (call.Questions.Races, call.Questions.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20));
+            career.Arrange(call =>
+            {
+                (call.Questions.Races, call.Questions.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.Level = 10;
+            });
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
-            Assert.DoesNotContain(question.options, option => option.outcome.EngineerPerf > 0);
+            Assert.DoesNotContain(question.options, option => option.outcome.EngineerPerf > 0 || option.outcome.XPBoth > 0);
             asked.Add(question.ID);
             career.Call(server => server.Dilemmas_SelectOutcome(new()));
         }
