@@ -50,6 +50,8 @@ public sealed partial class SqliteStorage
             var copy = CareerCopies.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
+            // What a full disk leaves beside the file when it is closed wouldn't go with it.
+            Execute("PRAGMA wal_checkpoint(TRUNCATE)");
             Close();
             isWhole = true;
             var kept = SetAside(now);
@@ -140,7 +142,7 @@ public sealed partial class SqliteStorage
             using var old = CareerCopies.Open(_file);
             return Whole(_ => TakeOver(old, hours));
         }
-        catch (SqliteException error) when (error.SqliteErrorCode != DiskFull)
+        catch (SqliteException error) when (!IsFull(error))
         {
             // Nothing in it reads.
             return default;
@@ -213,7 +215,7 @@ public sealed partial class SqliteStorage
                 return true;
             }
         }
-        catch (SqliteException error) when (error.SqliteErrorCode != DiskFull)
+        catch (SqliteException error) when (!IsFull(error))
         {
             // It goes on from the copy.
         }
@@ -221,6 +223,9 @@ public sealed partial class SqliteStorage
         Execute("RELEASE career");
         return false;
     }
+
+    /// <summary>The database doesn't always say why it can't write.</summary>
+    private bool IsFull(SqliteException error) => error.SqliteErrorCode == DiskFull || !IsDamage(error) && Disk.IsFull(Folder);
 
     private void Add(string table, List<object?[]> rows)
     {
