@@ -189,7 +189,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private void KeepFilling()
     {
         var screen = ScreenOf(Raylib.GetCurrentMonitor());
-        if (_filled != null && _filled != screen)
+        // There is none while the only monitor is turned off.
+        if (_filled != null && _filled != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);
             Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
