@@ -27,7 +27,11 @@ public sealed class Wire : IDisposable
         // Whoever serves everybody is reached at both kinds of address: some homes have only the newer one to themselves.
         var isDual = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
         _socket = new(isDual ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
-        if (isDual) _socket.DualMode = true;
+        if (isDual)
+        {
+            _socket.DualMode = true;
+            AnswerFromLastingAddress();
+        }
         // A server for everybody and the one inside a game share the port, each with addresses of its own.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
@@ -43,6 +47,20 @@ public sealed class Wire : IDisposable
         if (isStepped) return;
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
         _listener.Start();
+    }
+
+    /// <summary>Many Linux machines take a new address every day beside the one that their name leads to, and answer from that: no game takes it for the server's.</summary>
+    private void AnswerFromLastingAddress()
+    {
+        const int ipv6 = 41, addressPreferences = 72, lasting = 2;
+        try
+        {
+            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6, addressPreferences, BitConverter.GetBytes(lasting));
+        }
+        catch (SocketException)
+        {
+            // Some containers don't know of it.
+        }
     }
 
     /// <summary>The system would let two servers share an address, and each would hear half. Where that can happen, somebody asks first.</summary>
