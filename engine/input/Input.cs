@@ -85,12 +85,16 @@ internal sealed class InputState(World world)
 {
     private const float DragStart = 8;
 
+    /// <summary>In seconds, from press to press.</summary>
+    private const double DoubleClick = .4;
+
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointer = new();
     private PointerTarget? _hovered, _pressed, _dragTarget;
     private Node? _pressedNode;
     private Vector2 _pressPosition, _last;
     private double _pressTime;
+    private (PointerTarget? Target, Vector2 At, double Time) _meant = (null, default, -DoubleClick);
     private bool _dragging;
 
     public readonly HashSet<Key> Keys = [], NewKeys = [];
@@ -202,7 +206,7 @@ internal sealed class InputState(World world)
         if (!OverInterface) Drag += pointer.Delta;
         if (!_dragging)
         {
-            if (Vector2.Distance(point, _pressPosition) < DragStart * Math.Max(1, world.Height / 720f)) return;
+            if (IsAt(_pressPosition, point)) return;
             _dragging = true;
             _dragTarget = Above(_pressedNode, static target => target.TakesDrags);
             if (_dragTarget == null) return;
@@ -219,6 +223,9 @@ internal sealed class InputState(World world)
         if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
     }
 
+    /// <summary>A hand that presses moves a little.</summary>
+    private bool IsAt(Vector2 place, Vector2 point) => Vector2.Distance(place, point) < DragStart * Math.Max(1, world.Height / 720f);
+
     private void Press(Vector2 point)
     {
         if (Down) return;
@@ -228,8 +235,12 @@ internal sealed class InputState(World world)
         _pressTime = world.Clock.RealTime;
         _pressedNode = world.Canvases.Hit(point);
         OverInterface = _pressedNode != null;
-        _pressed = Above(_pressedNode, static target => target.TakesClicks);
-        if (Focus != null && Focus != _pressed) SetFocus(null);
+        var hit = Above(_pressedNode, static target => target.TakesClicks);
+        // A double click is meant for one thing: what its first press has brought there would pay, or delete, unasked.
+        var isMeant = hit == _meant.Target || _pressTime - _meant.Time >= DoubleClick || !IsAt(_meant.At, point);
+        if (isMeant) _meant = (hit, point, _pressTime);
+        _pressed = isMeant ? hit : null;
+        if (Focus != null && Focus != hit) SetFocus(null);
         var pointer = At(point);
         _pressed?.OnPointerDown(pointer);
 

@@ -215,6 +215,19 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
+    public void A_double_click_answers_no_question_that_its_first_press_has_brought()
+    {
+        var (screen, paid) = (Screen(), 0);
+        Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
+        _world.Click(50, 50);
+        _world.Click(50, 50);
+        Assert.Equal(0, paid);
+        _world.Frames(10);
+        _world.Click(50, 50);
+        Assert.Equal(1, paid);
+    }
+
+    [Fact]
     public void Typing_goes_to_the_chosen_field_within_its_limits()
     {
         var field = Place<TextInput>(Screen(), 0, 0, 200, 48);
