@@ -15,6 +15,7 @@ public static class PlayFabUtils
         Action<BackendError>? errorCallback, int game, string? choice = null)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
+        public bool IsFromHome { get; } = IsHome;
 
         /// <summary>Its answer may be the one that got lost, and then tells what the player had before he went on.</summary>
         public bool IsRepeated { get; set; }
@@ -35,6 +36,9 @@ public static class PlayFabUtils
 
         /// <summary>Sent by this game and not answered yet.</summary>
         public int Open;
+
+        /// <summary>What is being answered was asked at home, and a race has begun since: it leads nobody out of that.</summary>
+        public bool IsBelated;
     }
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
@@ -78,18 +82,18 @@ public static class PlayFabUtils
     public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
         where TReply : class
     {
-        var game = State.Game;
+        var (game, isFromHome) = (State.Game, IsHome);
         TalkingToPlayfabDialogBox.ShowWhile(() => waits);
         Send();
 
         void Send()
         {
             State.Open++;
-            Backend.Send(request, reply => Answered(game, () =>
+            Backend.Send(request, reply => Answered(game, isFromHome, () =>
             {
                 waits = false;
                 onReply(reply);
-            }), error => Answered(game, () =>
+            }), error => Answered(game, isFromHome, () =>
             {
                 // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
                 if ((request is PurchaseItemRequest || onError == null) && BackendErrorCode.IsPassing(error.Code) && App.IsActive())
@@ -114,13 +118,13 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
         State.Open++;
         Backend.Send(new ExecuteFunctionRequest(request.function, request.argument, request.Id),
-            reply => Answered(request.game, () =>
+            reply => Answered(request.game, request.IsFromHome, () =>
             {
                 KeepLastChoice(request);
                 request.callback?.Invoke(reply);
                 if (request.IsRepeated) CountPurse();
             }),
-            error => Answered(request.game, () => OnRequestError(request, error)));
+            error => Answered(request.game, request.IsFromHome, () => OnRequestError(request, error)));
     }
 
     /// <summary>An earlier choice that was longer on its way has taken the place of the last one, which is sent once more.</summary>
@@ -141,11 +145,22 @@ public static class PlayFabUtils
             if (reply.VirtualCurrency.TryGetValue(Currencies.CurrencyID[(int)type], out var balance) && balance != purse.Get(type)) purse.Set(type, balance, forceUpdate: false, sendEvent: true);
     });
 
-    private static void Answered(int game, Action answer)
+    private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
+
+    private static void Answered(int game, bool isFromHome, Action answer)
     {
         if (game != State.Game) return;
         State.Open--;
-        if (!App.IsLeavingGame) answer();
+        if (App.IsLeavingGame) return;
+        State.IsBelated = isFromHome && !IsHome;
+        try
+        {
+            answer();
+        }
+        finally
+        {
+            State.IsBelated = false;
+        }
     }
 
     private static void OnRequestError(CloudScriptCallRequest request, BackendError error)

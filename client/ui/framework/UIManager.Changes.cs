@@ -56,6 +56,7 @@ public sealed partial class UIManager
             Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
             return;
         }
+        if (Services.Current.BackendCalls.IsBelated) return;
         if (mHasDeferredCommand)
         {
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
@@ -327,6 +328,7 @@ public sealed partial class UIManager
 
     public void OnBackButton()
     {
+        if (Services.Current.BackendCalls.IsBelated) return;
         if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
         OnBackAction();
     }

@@ -132,6 +132,25 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void An_answer_that_comes_after_the_start_leads_nobody_out_of_his_race()
+    {
+        using var run = new RaceRun();
+        var isAnswered = false;
+        Line.Break(Line.Trouble.Late, 30);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
+        {
+            isAnswered = true;
+            UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
+        });
+        Line.Mend();
+        run.CareerRace(choosesTyres: false);
+        Assert.False(isAnswered);
+        run.Until(() => isAnswered);
+        for (var frame = 0; frame < 30; frame++) run.Frame();
+        Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
+    }
+
+    [Fact]
     public void Whoever_loses_his_race_while_the_service_is_slow_hears_of_it_once()
     {
         using var run = new RaceRun(isSeasoned: true);
