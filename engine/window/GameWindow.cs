@@ -147,6 +147,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
                 || place.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(place.X, place.Y);
+            // It fills the screen on which it stands, and the desktop takes a moment to move it.
+            for (var waited = Stopwatch.StartNew(); place.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
             break;
         }
         _place = place;
