@@ -127,7 +127,15 @@ public static class BundleCache
     public static void KeepOnly(IEnumerable<(string Name, uint Version)> wanted)
     {
         if (!Directory.Exists(Folder)) return;
-        foreach (var old in Directory.EnumerateFiles(Folder).Except(wanted.Select(bundle => File(Folder, bundle.Name, bundle.Version)))) System.IO.File.Delete(old);
+        foreach (var old in Directory.EnumerateFiles(Folder).Except(wanted.Select(bundle => File(Folder, bundle.Name, bundle.Version))))
+            try
+            {
+                System.IO.File.Delete(old);
+            }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+            {
+                // Windows keeps what another program reads: until the next start, then.
+            }
     }
 
     /// <param name="digest">
