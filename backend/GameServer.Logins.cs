@@ -95,7 +95,6 @@ public sealed partial class GameServer
         var lastLogin = player.LastLogin;
         player.LoggedIn(now);
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
-        player.Remove(PlayerRepair.NoteKey);
         player.Save();
         // Once he has had it deleted, the folder's other careers are still none of his: they belong to second windows.
         if (hasFolder) session.Note("owner", player.Id);

@@ -8,6 +8,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
         Language_SetPlayerLanguage(request);
+        // His game has it now; the answer to a login can get lost.
+        call.Player.Remove(PlayerRepair.NoteKey);
         var dilemma = call.Questions;
         return new()
         {

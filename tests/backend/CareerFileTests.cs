@@ -208,7 +208,9 @@ public class CareerFileTests
         for (var i = 0; i < 4; i++)
         {
             career.Restart();
-            Assert.Equal(i == 0 ? 1 : null, career.Login.RestoredHours);
+            Assert.Equal(i < 2 ? 1 : null, career.Login.RestoredHours);
+            // The first answer gets lost.
+            if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
             Assert.Equal((money, 1), (career.Money, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
             Assert.Equal(data, career.Login.Payload.ReadOnlyData);
