@@ -29,13 +29,15 @@ public sealed class AssetBundle : IDisposable
 
     public IEnumerable<string> Names => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
-    /// <param name="digest">What the file must hash to; none for the manifest, which says it of the others.</param>
     /// <exception cref="InvalidDataException">The file is not what was published.</exception>
-    public static AssetBundle OfFile(string file, string? digest)
+    public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
+
+    /// <param name="digest">What it must hash to; none for the manifest, which says it of the others.</param>
+    /// <exception cref="InvalidDataException">It is not what was published.</exception>
+    public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
-        var bytes = File.ReadAllBytes(file);
         if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
-            throw new InvalidDataException($"{Path.GetFileName(file)} is damaged or not the published one.");
+            throw new InvalidDataException($"{name} is damaged or not the published one.");
         var bundle = new AssetBundle();
         var zip = new ZipArchive(new MemoryStream(bytes));
         bundle._file = zip;
@@ -151,26 +153,39 @@ public static class BundleCache
             {
                 return AssetBundle.OfFile(file, digest);
             }
-            catch (InvalidDataException)
+            catch (Exception error) when (error is InvalidDataException or IOException or UnauthorizedAccessException)
             {
                 // The one that fits takes its place.
             }
 
-        Directory.CreateDirectory(folder);
-        var part = $"{file}.part";
+        using var arrived = new MemoryStream();
         using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.Connect(url))
-        await using (var target = System.IO.File.Create(part))
         await using (var source = await Open(service, new Uri(url), progress, cancel))
         {
             var buffer = new byte[64 * 1024];
             for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
             {
-                await target.WriteAsync(buffer.AsMemory(0, read), cancel);
+                arrived.Write(buffer, 0, read);
                 progress.Arrived += read;
             }
         }
-        System.IO.File.Move(part, file, overwrite: true);
-        return AssetBundle.OfFile(file, digest);
+        var bundle = AssetBundle.Read(name, arrived.ToArray(), digest);
+        Keep(file, arrived.ToArray());
+        return bundle;
+    }
+
+    private static void Keep(string file, byte[] bytes)
+    {
+        try
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            System.IO.File.WriteAllBytes($"{file}.part", bytes);
+            System.IO.File.Move($"{file}.part", file, overwrite: true);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            // The disk is full, or another program reads the one before: it is downloaded again, then.
+        }
     }
 
     private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)

@@ -30,6 +30,12 @@ public sealed class BundleTests : IDisposable
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
         Assert.Empty(Kept());
 
+        // His disk is full, or another program holds the files: careers lie on the service's.
+        Directory.Delete(Path.Combine(profile, "bundles"));
+        File.WriteAllText(Path.Combine(profile, "bundles"), "");
+        bundles = Pack(content);
+        Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
+
         string[] Kept() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
         void Play(string? served, Action look)
