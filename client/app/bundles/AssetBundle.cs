@@ -1,4 +1,6 @@
 using System.IO.Compression;
+using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography;
 using Career;
 using SkiaSharp;
@@ -163,7 +165,11 @@ public static class BundleCache
         await using (var source = await Open(service, new Uri(url), progress, cancel))
         {
             var buffer = new byte[64 * 1024];
-            for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
+            // A line that is gone doesn't say so.
+            using var silence = CancellationTokenSource.CreateLinkedTokenSource(cancel);
+            silence.CancelAfter(LongestSilence);
+            progress.Arrived = 0;
+            for (int read; (read = await source.ReadAsync(buffer, silence.Token)) > 0; silence.CancelAfter(LongestSilence))
             {
                 arrived.Write(buffer, 0, read);
                 progress.Arrived += read;
@@ -188,6 +194,12 @@ public static class BundleCache
         }
     }
 
+    private static readonly TimeSpan LongestSilence = TimeSpan.FromSeconds(20);
+
+    /// <summary>The line broke, or the service had too much to do: the next try may succeed.</summary>
+    public static bool IsPassing(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
+        or HttpIOException or IOException { InnerException: SocketException };
+
     private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)
     {
         if (service == null)
@@ -196,6 +208,7 @@ public static class BundleCache
             progress.Total = stream.Length;
             return stream;
         }
+        service.Timeout = LongestSilence;
         var reply = await service.GetAsync("", HttpCompletionOption.ResponseHeadersRead, cancel);
         reply.EnsureSuccessStatusCode();
         progress.Total = reply.Content.Headers.ContentLength ?? 0;

@@ -217,15 +217,16 @@ public sealed class AssetBundleManager : IDisposable
             if (error.Code == BackendErrorCode.ItemNotFound)
                 error.Message = $"The game's file {name} is missing or damaged, and there is no other copy. Install the game again.";
             PlayFabUtils.OnErrorCallback(error);
-            // Offline, the start waits for the line and goes on by itself.
-            if (!Services.Current.IsOnline) App.instance.Run(AskOnceOnline());
+            if (!Services.Current.IsOnline) App.instance.Run(AskOnceOnline(name, version, progress));
         });
+    }
 
-        IEnumerator<Wait> AskOnceOnline()
-        {
-            yield return Wait.Until(() => Services.Current.IsOnline);
-            if (!mCancel.IsCancellationRequested) AskForAddress(name, version, progress);
-        }
+    /// <summary>Behind a bad line the start waits, and goes on by itself.</summary>
+    private IEnumerator<Wait> AskOnceOnline(string name, uint version, DownloadProgress progress)
+    {
+        yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
+        yield return Wait.Until(() => Services.Current.IsOnline);
+        if (!mCancel.IsCancellationRequested) AskForAddress(name, version, progress);
     }
 
     private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)
@@ -235,6 +236,11 @@ public sealed class AssetBundleManager : IDisposable
         var request = Task.Run(() => BundleCache.Fetch(folder, name, version, url, digest, progress, mCancel.Token));
         while (!request.IsCompleted) yield return Wait.Frame;
         if (mCancel.IsCancellationRequested) yield break;
+        if (request.IsCanceled || BundleCache.IsPassing(request.Exception?.InnerException))
+        {
+            App.instance.Run(AskOnceOnline(name, version, progress));
+            yield break;
+        }
         if (request.IsCompletedSuccessfully) AddAssetBundleToLoadedList(name, request.GetAwaiter().GetResult());
         else Debug.LogError($"Failed To Find Asset Bundle: {name} Version number {version} in PlayFab! {request.Exception?.InnerException?.Message}");
         UpdateDownloadBatch(name);

@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
 using VLTShared;
 
 namespace Tests;
@@ -44,6 +46,43 @@ public sealed class BundleTests : IDisposable
             using var service = new Backend.BackendService(server, 0);
             using var game = new StartedGame(profile, new() { Backend = service.Address }).AtHome();
             look();
+        }
+    }
+
+    [Fact]
+    public void A_download_that_breaks_off_begins_again()
+    {
+        var content = CopyContent();
+        File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
+        using var server = StartedGame.Serve(Path.Combine(_folder, "shared"), Pack(content));
+        using var service = new Backend.BackendService(server, 0);
+        using var line = new TcpListener(IPAddress.Loopback, 0);
+        line.Start();
+        var broken = 0;
+        _ = Task.Run(async () =>
+        {
+            while (true) _ = Lead(await line.AcceptTcpClientAsync());
+        });
+        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Backend = $"http://{line.LocalEndpoint}/" }).AtHome();
+        Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
+        Assert.Equal(3, broken);
+
+        async Task Lead(TcpClient caller)
+        {
+            using var there = new TcpClient();
+            await there.ConnectAsync(IPAddress.Loopback, new Uri(service.Address).Port);
+            var (from, to, bytes) = (caller.GetStream(), there.GetStream(), new byte[65536]);
+            var length = await from.ReadAsync(bytes);
+            if (bytes.AsSpan(0, length).StartsWith("GET"u8) && broken < 3)
+            {
+                broken++;
+                if (broken > 1) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
+                caller.Dispose();
+                return;
+            }
+            await to.WriteAsync(bytes.AsMemory(0, length));
+            await Task.WhenAny(from.CopyToAsync(to), to.CopyToAsync(from));
+            caller.Dispose();
         }
     }
 
