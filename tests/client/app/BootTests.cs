@@ -427,6 +427,21 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_new_recovery_key_comes_again_until_the_player_has_taken_it()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
+        game.Sleep(6);
+        game.AtHome();
+        Assert.True(game.World.Until(() => Shown?.key.Text == "ABCD-EFGH", 900));
+        Shown!.OnContinueButton();
+        game.World.Frames(60);
+        Assert.Null(Shown);
+    }
+
+    private static RecoveryKeyDialogBox? Shown => UIManager.instance.dialogBoxManager.openDialogs.OfType<RecoveryKeyDialogBox>().FirstOrDefault();
+
+    [Fact]
     public void Invitations_come_also_after_a_restart_that_dropped_the_question_for_them()
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();

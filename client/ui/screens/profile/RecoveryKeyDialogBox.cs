@@ -51,4 +51,19 @@ public class RecoveryKeyDialogBox : UIDialogBox
         Hide();
         then?.Invoke();
     }
+
+    /// <summary>A race that begins, or a game that starts anew, closes it before he has written it down. Nothing else knows the key, so it comes again at home.</summary>
+    protected override void OnDeactivate()
+    {
+        if (mThen == null || !App.IsActive()) return;
+        mThen = null;
+        App.instance.Run(ShowAgain(key.Text));
+    }
+
+    private static IEnumerator<Wait> ShowAgain(string newKey)
+    {
+        yield return Wait.Until(() => Game.IsActiveAndComplete() && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { isReady: true } dialogs } && !dialogs.IsDialogOpen());
+        UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });
+    }
 }
