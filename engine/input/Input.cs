@@ -85,8 +85,8 @@ internal sealed class InputState(World world)
 {
     private const float DragStart = 8;
 
-    /// <summary>In seconds, from press to press.</summary>
-    private const double DoubleClick = .4;
+    /// <summary>For so many seconds nobody has read what a click has brought. A long frame counts as a short one: it shows nothing until its end.</summary>
+    private const float Unread = .25f, LongestFrame = .05f;
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointer = new();
@@ -94,7 +94,9 @@ internal sealed class InputState(World world)
     private Node? _pressedNode;
     private Vector2 _pressPosition, _last;
     private double _pressTime;
-    private (PointerTarget? Target, Vector2 At, double Time) _meant = (null, default, -DoubleClick);
+    private PointerTarget? _clicked;
+    private Vector2 _clickPosition;
+    private float _sinceClick = Unread;
     private bool _dragging;
 
     public readonly HashSet<Key> Keys = [], NewKeys = [];
@@ -135,6 +137,7 @@ internal sealed class InputState(World world)
         Tap = null;
         Pressed = Released = Back = false;
         NewKeys.Clear();
+        _sinceClick += Math.Min(world.Clock.RealDelta, LongestFrame);
         while (_events.TryDequeue(out var next)) Handle(next);
         UpdateHover();
     }
@@ -236,10 +239,8 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.Hit(point);
         OverInterface = _pressedNode != null;
         var hit = Above(_pressedNode, static target => target.TakesClicks);
-        // A double click is meant for one thing: what its first press has brought there would pay, or delete, unasked.
-        var isMeant = hit == _meant.Target || _pressTime - _meant.Time >= DoubleClick || !IsAt(_meant.At, point);
-        if (isMeant) _meant = (hit, point, _pressTime);
-        _pressed = isMeant ? hit : null;
+        // A double click is meant for one thing: what its first half has brought there would pay, or delete, unasked.
+        _pressed = hit == _clicked || _sinceClick >= Unread || !IsAt(_clickPosition, point) ? hit : null;
         if (Focus != null && Focus != hit) SetFocus(null);
         var pointer = At(point);
         _pressed?.OnPointerDown(pointer);
@@ -266,7 +267,9 @@ internal sealed class InputState(World world)
             return;
         }
         if (pressed is not { Running: true } || (drag != null && drag == pressed && pressed is not Control)) return;
-        if (Above(world.Canvases.Hit(point), static target => target.TakesClicks) == pressed) pressed.OnPointerClick(pointer);
+        if (Above(world.Canvases.Hit(point), static target => target.TakesClicks) != pressed) return;
+        (_clicked, _clickPosition, _sinceClick) = (pressed, point, 0);
+        pressed.OnPointerClick(pointer);
     }
 
     private void Wheel(float notches)

@@ -220,6 +220,8 @@ public class ControlTests : IDisposable
         var (screen, paid) = (Screen(), 0);
         Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
+        // To build the question took a while, and nobody saw it meanwhile.
+        _world.Frame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
         _world.Frames(10);
