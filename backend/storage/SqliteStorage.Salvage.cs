@@ -74,7 +74,11 @@ public sealed partial class SqliteStorage
     /// <summary>The process may have been killed while they changed places, or another program held one of them.</summary>
     private void EndChange()
     {
-        if (!File.Exists(_file) && File.Exists(_file + Mended)) File.Move(_file + Mended, _file);
+        if (File.Exists(_file) || !File.Exists(_file + Mended)) return;
+        // The database would write what the damaged file has left there into the sound one.
+        foreach (var part in Parts[1..])
+            if (File.Exists(_file + part)) File.Move(_file + part, $"{_file}.lost{part}", overwrite: true);
+        File.Move(_file + Mended, _file);
     }
 
     /// <returns>Whether that copy can be gone on from; without one everything begins anew.</returns>
