@@ -214,10 +214,14 @@ public sealed class AssetBundleManager : IDisposable
     {
         PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
         {
+            if (BackendErrorCode.IsPassing(error.Code))
+            {
+                App.instance.Run(AskOnceOnline(name, version, progress));
+                return;
+            }
             if (error.Code == BackendErrorCode.ItemNotFound)
                 error.Message = $"The game's file {name} is missing or damaged, and there is no other copy. Install the game again.";
             PlayFabUtils.OnErrorCallback(error);
-            if (!Services.Current.IsOnline) App.instance.Run(AskOnceOnline(name, version, progress));
         });
     }
 

@@ -65,23 +65,22 @@ public sealed class BundleTests : IDisposable
         });
         using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Backend = $"http://{line.LocalEndpoint}/" }).AtHome();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
-        Assert.Equal(3, broken);
+        Assert.Equal(4, broken);
 
         async Task Lead(TcpClient caller)
         {
             using var there = new TcpClient();
             await there.ConnectAsync(IPAddress.Loopback, new Uri(service.Address).Port);
             var (from, to, bytes) = (caller.GetStream(), there.GetStream(), new byte[65536]);
-            var length = await from.ReadAsync(bytes);
-            if (bytes.AsSpan(0, length).StartsWith("GET"u8) && broken < 3)
+            _ = to.CopyToAsync(from);
+            for (int length; (length = await from.ReadAsync(bytes)) > 0; await to.WriteAsync(bytes.AsMemory(0, length)))
             {
+                var isDownload = bytes.AsSpan(0, length).StartsWith("GET"u8);
+                if (broken == 4 || !isDownload && (broken > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
                 broken++;
-                if (broken > 1) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
-                caller.Dispose();
-                return;
+                if (broken > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
+                break;
             }
-            await to.WriteAsync(bytes.AsMemory(0, length));
-            await Task.WhenAny(from.CopyToAsync(to), to.CopyToAsync(from));
             caller.Dispose();
         }
     }
