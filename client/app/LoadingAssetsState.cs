@@ -108,8 +108,8 @@ public sealed class LoadingAssetsState : AppState
             TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
-        // A race's page may still come into view, but nobody takes it away.
-        if (ui.isScreenFadeActive && ui.currentScreen is not SessionLoadingScreen && !IsHomeReady) return;
+        // A race's page may still come into view, but nobody takes it away. Before the first page the start has covered the screen.
+        if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeReady) return;
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;
