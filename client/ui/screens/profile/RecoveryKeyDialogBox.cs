@@ -5,6 +5,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
     public Button copyButton;
 
     private Action? mThen;
+    private string mPlayer = "";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -31,7 +32,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
         text.Say(textID);
         key.Text = words;
         SayCopy(Texts.Copy);
-        mThen = then;
+        (mThen, mPlayer) = (then, UIGame.Current.PlayerId);
         Open();
     }
 
@@ -57,13 +58,15 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         if (mThen == null || !App.IsActive()) return;
         mThen = null;
-        App.instance.Run(ShowAgain(key.Text));
+        App.instance.Run(ShowAgain(key.Text, mPlayer));
     }
 
-    private static IEnumerator<Wait> ShowAgain(string newKey)
+    /// <summary>Also on the page that leads to another team: whoever plays that must not take it for his own.</summary>
+    private static IEnumerator<Wait> ShowAgain(string newKey, string player)
     {
-        yield return Wait.Until(() => Game.IsActiveAndComplete() && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { isReady: true } dialogs } && !dialogs.IsDialogOpen());
+        yield return Wait.Until(() => UIGame.Current.PlayerId == player && Game.IsActiveAndComplete()
+            && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen, dialogBoxManager: { isReady: true } dialogs } && !dialogs.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });
     }
 }
