@@ -13,11 +13,12 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private MultiplayerMessageLoop? mLoop;
     private IPAddress? mLastIPServerUsed;
     private int mRun;
+    private bool mHasAskedInVain;
 
     public bool isRunning => mSuccessHandler != null;
 
-    /// <summary>Since the game was opened.</summary>
-    public bool hasFoundServer => mLastIPServerUsed != null;
+    /// <summary>One was asked, and none has ever answered since the game was opened.</summary>
+    public bool isPortSilent => mHasAskedInVain && mLastIPServerUsed == null;
 
     public void Run(Action inSuccess, Action inTimeout)
     {
@@ -117,7 +118,11 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
                 Finish(packet.ReadBody<RSPHealthPacket>().response == 0);
                 return true;
             },
-            timeoutHandler = () => Finish(false),
+            timeoutHandler = () =>
+            {
+                mHasAskedInVain = true;
+                Finish(false);
+            },
         });
         mLoop.Start();
     }

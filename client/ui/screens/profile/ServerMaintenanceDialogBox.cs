@@ -63,7 +63,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     };
 
     /// <summary>The service itself answers, and no race ever did: to try again won't help.</summary>
-    private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && !MultiplayerClient.instance.managers.resolver.hasFoundServer;
+    private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.isPortSilent;
 
     /// <summary>The same for a room that the game looks for by itself: nobody has typed a code.</summary>
     public static string WhyNotBack(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
