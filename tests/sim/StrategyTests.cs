@@ -88,6 +88,17 @@ public class StrategyTests
     }
 
     [Fact]
+    public void Calling_a_stop_off_and_ordering_it_again_makes_it_no_faster()
+    {
+        using var race = OnLapTwo(out var car);
+        var first = Order();
+        Assert.True(car.strategy.OrderCancelPit());
+        Assert.Equal(first, Order());
+
+        float Order() => car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalTime;
+    }
+
+    [Fact]
     public void A_crew_does_not_call_off_the_stop_of_a_car_without_tyres()
     {
         using var race = OnLapTwo(out var car);

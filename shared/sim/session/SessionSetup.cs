@@ -22,7 +22,7 @@ public class SessionSetup
     private bool mIsRefuelling;
     private bool mIsRepairingCar;
     private bool mHasPitMistake;
-    private float mPitLuck;
+    private float? mPitLuck;
     private SessionManager mSession = null!;
 
     public State state => mState;
@@ -57,12 +57,12 @@ public class SessionSetup
     public void OnPitQueued()
     {
         mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
-        mPitLuck = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
+        mPitLuck ??= mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
         OnPitWorkChanged();
     }
 
-    /// <summary>Other work takes another time, but nobody tries his luck twice.</summary>
-    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck);
+    /// <summary>Other work takes another time, but nobody tries his luck twice, nor by calling the stop off.</summary>
+    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck ?? 0);
 
     public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
 
@@ -108,7 +108,7 @@ public class SessionSetup
     {
         InstantlyChangeTyres();
         mVehicle.strategy.UpdateTyreLife(mCurrentSetup.tyreSet);
-        mHasPitMistake = false;
+        (mHasPitMistake, mPitLuck) = (false, null);
 
         var condition = mVehicle.performance.carCondition;
         if (mIsRefuelling && (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) ||
