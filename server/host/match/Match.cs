@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Security.Cryptography;
 using Career;
 using SimulationLibrary;
 using VLTShared;
@@ -114,7 +115,9 @@ public sealed class Match
         Details = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
-            rulesetID = (short)plan.Ruleset, matchID = (long)(plan.Seed >> 1), matchUuid = plan.Id,
+            rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
+            // All see the same sky by it. Whoever knew the seed itself would know on which lap the safety car comes.
+            matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
         _context = new((int)plan.Seed, options.Clock);
         using var scope = _context.Enter();
