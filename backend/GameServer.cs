@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Security.Cryptography;
 using System.Text.Json;
 using Career;
 using VLTShared;
@@ -66,7 +67,7 @@ public sealed partial class GameServer : IDisposable
     public GameServer(BackendOptions options)
     {
         _options = options;
-        _luck = new(options.Seed ?? (ulong)options.Clock.UtcNow.Ticks);
+        _luck = new(options.Seed ?? BitConverter.ToUInt64(RandomNumberGenerator.GetBytes(8)));
         TitleData = new(this, options);
         Content = new(TitleData);
         Shop = new(options.ContentFolder);
