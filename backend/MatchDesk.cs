@@ -366,6 +366,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         if (!call.Player.Has(MatchKey)) return null;
         var own = call.Player.Get<PlayerMatch>(MatchKey);
         if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.GiveUp(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Event) EventFunctions.GiveUp(call, own.Ticket);
         End(call);
         return own;
     }

@@ -39,6 +39,10 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
+    /// <summary>Whoever leaves a race has had it. The game offers that in no event, but a changed one could race for nothing until it went well.</summary>
+    public static void GiveUp(ServerCall call, RaceTicket ticket) =>
+        call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));
+
     // ---- Lent teams ----
 
     /// <summary>Some events lend everybody a team. Its drivers are as good as they are; the engines stay the player's own.</summary>

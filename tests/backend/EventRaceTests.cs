@@ -72,6 +72,16 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void A_day_s_free_race_that_goes_badly_is_not_left_for_another_one()
+    {
+        using var career = new TestCareer(series: 1);
+        GoTo(career, held => held.isEventCurrencyPayment);
+        Enter(career);
+        career.Call(server => server.PostRace_ForfeitRace());
+        Assert.Contains("costs 10", career.Refused(server => server.Championship_PayForRace(Entry)));
+    }
+
+    [Fact]
     public void A_race_that_was_paid_for_in_stars_counts_when_it_is_given_up()
     {
         using var career = new TestCareer(series: 1);
