@@ -83,7 +83,14 @@ public sealed partial class PlayFabAccountManager
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
                 SignInService.Current.LogOut();
-                End(ref mOnLinkedFailed);
+                if (error.Code == BackendErrorCode.AccountNotFound)
+                {
+                    End(ref mOnLinkedFailed);
+                    return;
+                }
+                // There may well be a team behind it.
+                OnLoginCancelled();
+                GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, StorageWords.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>

@@ -61,13 +61,17 @@ public sealed class AccountTests : IDisposable
         {
             Pass(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var page = (LoginScreen)UIManager.instance.currentScreen!;
-            foreach (var typed in new[] { "00000-00000-00000-00000", key })
+            // A key that nobody could look up may open a team all the same.
+            foreach (var (typed, said) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
                 Press(game, page.continuePlayerButton);
                 Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typed;
+                if (said == Texts.LoginFailed) Line.Break();
                 Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
-                if (typed == key) continue;
+                if (said == "") continue;
                 Pass(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+                Assert.Equal(Localisation.Localise(said), Dialog<GenericConfirmationDialogBox>().text.Text);
+                Line.Mend();
                 Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
             Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
