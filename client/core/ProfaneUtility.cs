@@ -1,4 +1,5 @@
 using System.Text;
+using Career;
 
 /// <summary>Checks the names that players choose, and masks what offends in the names of others.</summary>
 public static class ProfaneUtility
@@ -46,7 +47,15 @@ public static class ProfaneUtility
     /// <summary>What its field says of a name; nothing if it can be taken.</summary>
     public static string Refusal(Result check) => check == Result.Okay ? "" : Refusal(check == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
 
-    public static string Refusal(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
+    private static string Refusal(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
+
+    /// <summary>The same of a name that the backend won't have; none where something else is wrong.</summary>
+    public static string? Refusal(BackendError error) => error.Code switch
+    {
+        BackendErrorCode.NameTaken => Refusal(Texts.NameTaken),
+        BackendErrorCode.InvalidName => Refusal(Texts.NameOffensive),
+        _ => null,
+    };
 }
 
 public sealed partial class Services

@@ -449,9 +449,10 @@ public class UITutorialStep : TutorialStep
         {
             Manager.tutorialHolder?.HideLoadingScreen();
             OnRefused();
-            invalidNameContainer.SetActive(!BackendErrorCode.IsPassing(error.Code));
-            if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
-            else invalidNameReason.Text = ProfaneUtility.Refusal(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+            var reason = ProfaneUtility.Refusal(error);
+            invalidNameContainer.SetActive(reason != null);
+            if (reason == null) PlayFabUtils.OnErrorCallback(error);
+            else invalidNameReason.Text = reason;
         });
     }
 

@@ -127,6 +127,14 @@ public class ToolTests : TestRun
         Assert.Equal(expected, ProfaneUtility.IsAllowableUserName(name));
     }
 
+    [Theory]
+    [InlineData(BackendErrorCode.NameTaken, true)]
+    [InlineData(BackendErrorCode.InvalidName, true)]
+    [InlineData(BackendErrorCode.StorageFull, false)]
+    [InlineData(BackendErrorCode.SessionExpired, false)]
+    public void A_name_is_blamed_for_nothing_else_that_went_wrong(int code, bool isToBlame) =>
+        Assert.Equal(isToBlame, ProfaneUtility.Refusal(new BackendError { Code = code }) != null);
+
     [Fact]
     public void A_listed_word_is_masked_once()
     {

@@ -50,8 +50,8 @@ public class TeamNameDialogBox : UIElement
         var before = Current;
         PlayFabUtils.Ask(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, before), error =>
         {
-            if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
-            else invalidNameReason.Text = ProfaneUtility.Refusal(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+            if (ProfaneUtility.Refusal(error) is { } reason) invalidNameReason.Text = reason;
+            else PlayFabUtils.OnErrorCallback(error);
         }, waits: true);
     }
 
