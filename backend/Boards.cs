@@ -226,7 +226,7 @@ public sealed class Boards(GameServer server)
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
             .Select(i => Entry(FamousGroup, i, Fame(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) => League(tier, version, now),
+            out var tier) && Purses.ContainsKey(tier) => League(tier, version, now),
         _ => [],
     };
 

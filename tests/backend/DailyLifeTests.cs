@@ -81,6 +81,7 @@ public class DailyLifeTests
         Assert.Equal((career.Login.PlayerId, 1), (own.PlayerId, own.StatValue));
         Assert.Equal(61, career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
             PlayerId: BoardConventions.CountId)).Leaderboard.Single().Position);
+        Assert.Empty(career.Ask(new GetLeaderboardRequest("PrizeMoney9")).Leaderboard);
     }
 
     [Fact]
