@@ -148,14 +148,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
 
     public CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request)
     {
-        try
-        {
-            Current(call).Name = Names.Check(request.Name);
-        }
-        catch (BackendFailure failure)
-        {
-            throw new Refusal(failure.Message);
-        }
+        Current(call).Name = Names.Check(request.Name);
         return Reply();
     }
 

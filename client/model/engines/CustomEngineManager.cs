@@ -134,13 +134,13 @@ public sealed class CustomEngineManager
     public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), done);
     public void RemoveEngineTrait(int slot, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), done);
     public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), done);
-    public void SetEngineName(string name, Action? done = null) => Call(server => server.CustomEngine_SetName(new() { Name = name }), done);
+    public void SetEngineName(string name, Action done, Action<BackendError> refused) => Call(server => server.CustomEngine_SetName(new() { Name = name }), done, refused);
     public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), done);
     public void MarkAsSeen(Action? done = null) => Call(server => server.CustomEngine_MarkAsSeen(), done);
     public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
     public void ResetCustomEngine(int tournamentID, int rosterID, Action? done = null) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), done);
 
-    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null) => BackendCalls.Send(function, (result, name) =>
+    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null, Action<BackendError>? error = null) => BackendCalls.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
         BackendCalls.Settle(name, result.MN, result.PT);
@@ -150,5 +150,5 @@ public sealed class CustomEngineManager
         mUpdateBlocked = false;
         done?.Invoke();
         Changed?.Invoke();
-    }, () => mUpdateBlocked = false, waits: true);
+    }, () => mUpdateBlocked = false, waits: true, error: error);
 }

@@ -462,6 +462,14 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.Seen));
         var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
+        // What is wrong with a name is said where it was typed, also when only the backend knows.
+        var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
+        name.Show();
+        name.nameInputField.Text = "Turbo <3";
+        name.OnContinueButton();
+        Assert.True(Until(() => name.invalidNameReason.Text.Length > 0));
+        name.Hide();
+
         // One step ends while the player looks at something else: he hears of it as soon as he is back. The next one is rushed.
         for (var column = 0; column < 2; column++)
         {

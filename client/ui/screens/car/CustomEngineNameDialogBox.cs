@@ -46,6 +46,11 @@ public class CustomEngineNameDialogBox : UIDialogBox
         invalidNameReason.Text = same || name.Length == 0 ? "" : ProfaneUtility.Refusal(result);
     }
 
-    public override void OnContinueButton() => Engines.SetEngineName(nameInputField.Text, Hide);
+    public override void OnContinueButton() => Engines.SetEngineName(nameInputField.Text, Hide, error =>
+    {
+        if (ProfaneUtility.Refusal(error) is { } reason) invalidNameReason.Text = reason;
+        else PlayFabUtils.OnErrorCallback(error);
+    });
+
     public override void OnBackButton() => Hide();
 }
