@@ -80,7 +80,7 @@ public static class TitleData
         {
             ("Staff", Balance["StaffUnlockTier"]), ("Strategies", Balance["StrategiesUnlockTier"]), ("ExhibitionRace", Balance["ExhibitionUnlockTier"]),
             ("Sponsors", Balance["SponsorsUnlockTier"]), ("Gearbox", BalanceArrays["PartDevUnlock"][1]), ("Suspension", BalanceArrays["PartDevUnlock"][2]),
-            ("OwnEngine", Balance["EngineDevUnlockRank"]), ("Tournament", Balance["TournamentUnlockTier"]),
+            ("EngineUpgrade", Balance["EngineDevUnlockRank"]), ("Tournament", Balance["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
         }
         where opens.Item2 == series
         select opens.Item1;
