@@ -287,11 +287,9 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return climate.canRain && climate.allowableCurves.Count > 0 && luck.Chance(circuit.RainChance) ? luck.Pick(climate.allowableCurves) : -1;
     }
 
-    public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres)
+    public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread)
     {
-        var water = match.WeatherCurve < 0 ? 0 : Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), SimContent.GetWeatherCurve(match.WeatherCurve))!
-            .Parse().trackWaterCurve.Evaluate(0);
-        var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), water, match.Teams.Select((team, i) =>
+        var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
             (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.Powers[i])));
         if (match.Wish.Lobby is { Options.friendsOnly: true }) PutComputersLast(cars);
         return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData

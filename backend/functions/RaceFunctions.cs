@@ -50,14 +50,12 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
     }
 
-    /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>
-    private static int TyreBonus(int option, float water, bool twoCompounds) => option switch
+    /// <summary>What the screen promises for a compound: in the dry the softer the better, and in the wet only the tyre that suits the water.</summary>
+    private static int TyreBonus(int option, TyreSet.Tread tread, bool twoCompounds) => (tread, option) switch
     {
-        1 => 12,
-        2 => 6,
-        3 when twoCompounds => 6,
-        10 => water is >= 0.2f and < 0.5f ? 12 : 0,
-        11 => water >= 0.5f ? 12 : 0,
+        (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
+        (TyreSet.Tread.Slick, 2) => 6,
+        (TyreSet.Tread.Slick, 3) when twoCompounds => 6,
         _ => 0,
     };
 
@@ -69,7 +67,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         CheckTeams(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1);
-        return Qualify(ticket.Seed, rules, request.wetness, request.players.DistinctBy(player => player.playfabID).Select(entry =>
+        return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
             var team = Teams.Of(call, entry.playfabID);
             return (entry, new[] { team.GetQualifyingPower(0, call.Place.Series), team.GetQualifyingPower(1, call.Place.Series) });
@@ -77,7 +75,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     }
 
     /// <param name="seed">Of the race: the same one gives the same luck.</param>
-    public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, float wetness,
+    /// <param name="tread">That suits the first laps.</param>
+    public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, TyreSet.Tread tread,
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
         var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
@@ -88,8 +87,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             {
                 var tyre = car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
-                    tyre = (short)(wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
-                var power = powers[car] + TyreBonus(tyre, wetness, rules?.DryCompounds() == 2);
+                    tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
+                var power = powers[car] + TyreBonus(tyre, tread, rules?.DryCompounds() == 2);
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + luck.Around(Luck)));
             }

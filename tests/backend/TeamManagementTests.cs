@@ -129,6 +129,10 @@ public class TeamManagementTests
         // Soft tyres are worth more than medium ones, to the car that has them.
         (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
         Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
+
+        // Where it rains on the first laps, though the track is still dry, rain tyres are, and no others.
+        (request.players[0].tyreB, request.tread) = (10, TyreSet.Tread.LightTread);
+        Assert.Equal([75, 71 + 12], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
     }
 
     [Fact]

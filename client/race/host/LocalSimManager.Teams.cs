@@ -99,7 +99,7 @@ public sealed partial class LocalSimManager
                 tyreA = (short)(team.isPlayersTeam ? results.playerCar1OptionIndex : 0),
                 tyreB = (short)(team.isPlayersTeam ? results.playerCar2OptionIndex : 0),
             })],
-            wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(),
+            wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(), tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost(),
             championshipID = (short)place.currentChampionshipID,
             tierID = (short)place.currentSeriesID,
             gameMode = (short)MultiplayerClient.instance.data.mGameMode,

@@ -278,7 +278,8 @@ public sealed class Match
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        _server.Ask(() => _options.Backend.Qualify(_plan, tyres), (grid, failure) =>
+        var tread = TreadCosts.ForStart(Race.gameData.raceEventDetails);
+        _server.Ask(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Note($"Match {_plan.Id} has no grid: {failure}");
             (_grid, _isDrawn) = (grid, true);

@@ -26,6 +26,9 @@ public class PlayfabQualifyingRequest : RequestBase
 {
     public PlayfabQualifyingPlayerData[] players = [];
     public float wetness;
+
+    /// <summary>For the first laps: only tyres of its kind help on the grid.</summary>
+    public TyreSet.Tread tread;
     public short championshipID, tierID, eventID, gameMode;
 }
 

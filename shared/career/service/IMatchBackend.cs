@@ -84,7 +84,8 @@ public interface IMatchBackend
 
     /// <summary>The grid. Tyres that nobody chose are picked.</summary>
     /// <param name="tyres">Two for each team, in the order of the places.</param>
-    RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres);
+    /// <param name="tread">That suits the first laps.</param>
+    RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread);
 
     /// <summary>The result counts once, however often it comes.</summary>
     void Store(MatchPlan match, PlayfabPlayerResults results);

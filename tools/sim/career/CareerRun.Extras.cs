@@ -79,7 +79,7 @@ public sealed partial class CareerRun
         // Nobody sits at the pit wall who could call the cars in.
         foreach (var deck in decks) deck.B = true;
         match.Decks = Json.Write(decks);
-        desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]))));
+        desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
         return Must(server => server.PostRace_ProcessResults()).RewardsResult;
     }
