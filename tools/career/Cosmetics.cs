@@ -51,9 +51,10 @@ public static class Cosmetics
 
     public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
-    private static readonly Dictionary<CosmeticType, int> OfStandIns = new()
+    /// <summary>Nothing gives them to players, so none is shown what he could never have.</summary>
+    private static readonly Dictionary<CosmeticType, int[]> OfComputerTeams = new()
     {
-        [CosmeticType.logo] = 36, [CosmeticType.logobackground] = 0, [CosmeticType.banner] = 195, [CosmeticType.motto] = 74,
+        [CosmeticType.logo] = [36], [CosmeticType.logobackground] = [0, 11, 14, 15], [CosmeticType.banner] = [34, 35, 36, 37, 38, 39, 195], [CosmeticType.motto] = [74],
     };
 
     public static int[] Ids(CosmeticType kind) => kind switch
@@ -66,7 +67,7 @@ public static class Cosmetics
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
-    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => id != OfStandIns[kind] && !FirstLooks.All[kind].Contains($"{id}"))];
+    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !FirstLooks.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
@@ -129,19 +130,19 @@ public static class Cosmetics
     /// <summary>The catalogues by asset name. Pictures are drawn from their names.</summary>
     public static Dictionary<string, object> Catalogues(TextSheet texts, IEnumerable<int> liveries) => new()
     {
-        ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text)))),
-        ["PlayerLogos"] = Catalogue(Logos.Select(id => (id, $"Logo_{id}"))),
-        ["PlayerLogoBackgrounds"] = Catalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}"))),
-        ["PlayerBanners"] = Catalogue(Banners.Select(id => (id, $"Banner_{id}"))),
+        ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),
+        ["PlayerLogos"] = Catalogue(Logos.Select(id => (id, $"Logo_{id}")), CosmeticType.logo),
+        ["PlayerLogoBackgrounds"] = Catalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}")), CosmeticType.logobackground),
+        ["PlayerBanners"] = Catalogue(Banners.Select(id => (id, $"Banner_{id}")), CosmeticType.banner),
         ["Liveries"] = Catalogue(liveries.Select(id => (id, $"{id}"))),
         ["CardThemesImages"] = Catalogue([(0, "CardTheme_0"), (1, "CardTheme_1"), (2, "CardTheme_2")]),
     };
 
-    private static object Catalogue(IEnumerable<(int Id, string Data)> items)
+    private static object Catalogue(IEnumerable<(int Id, string Data)> items, CosmeticType kind = CosmeticType.Count)
     {
         var byRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
         object[] Of(int rarity) =>
-            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = true })];
+            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = OfComputerTeams.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
         return new
         {
             commonDataContainer = Of(0), uncommonDataContainer = Of(1), greatDataContainer = Of(2), rareDataContainer = Of(3),

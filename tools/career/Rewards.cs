@@ -80,8 +80,8 @@ public static class Rewards
         // Among all teams of the world looks are at stake, from the backgrounds and mottos that nothing else brings.
         boards["Global"] =
         [
-            new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["13"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
-            new() { positionPercStart = 20, positionPercEnd = 50, mottos = ["16"] },
+            new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["19"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
+            new() { positionPercStart = 20, positionPercEnd = 50, mottos = ["18"] },
         ];
         boards["GlobalPos"] = FirstThree(60, 40, 30);
         boards["Friends"] = FirstThree(10, 6, 3);
@@ -266,7 +266,7 @@ public static class Rewards
         var offers = new List<TournamentStoreEntryCosts>();
         for (var i = 0; i < 8; i++)
         {
-            Offer("PlayerLogo", Cosmetics.Earned(CosmeticType.logo)[^(6 + i)], 25);
+            Offer("PlayerLogo", Cosmetics.Earned(CosmeticType.logo)[^(5 + i)], 25);
             Offer("Colour", i + 4, 35);
             Offer("Motto", Cosmetics.Earned(CosmeticType.motto)[^(6 + i)], 15);
         }

@@ -108,7 +108,7 @@ public static class Shop
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
         Add("daily_3", 0, new() { PT = 3 });
         Add("daily_4", 6, Common(30));
-        Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
+        Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^4]}"] });
 
         Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12),
             "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
