@@ -69,12 +69,18 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
         if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAlone > 0) return;
-        foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
-        call.GiveVehicle(0);
-        call.GiveVehicle(5);
+        GiveFirstCars(call);
         var chosen = request.optionIndex == 0 ? 39 : 149;
         call.Player.Set("LiveryID", chosen);
         Liveries_SetLiverySelection(new() { livID = chosen });
         call.Player.Set("$firstCarPicked", true);
+    }
+
+    /// <summary>Both with looks that no shop sells.</summary>
+    public static void GiveFirstCars(ServerCall call)
+    {
+        foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
+        call.GiveVehicle(0);
+        call.GiveVehicle(5);
     }
 }

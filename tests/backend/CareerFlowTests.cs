@@ -30,7 +30,11 @@ public class CareerFlowTests
     public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
     {
         using var career = new TestCareer();
+        // Whoever skips the lessons has the same ones: no shop sells them.
+        var founded = career.Data<VehicleOwnership>("LiveriesOwned");
+        career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
+        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), founded, strict: true);
         Assert.Equal(livery, career.Data<int>("LiveryID"));
         // Each car keeps the colours that it had last.
         var chosen = career.Data<LiverySelections>("LiveriesSelected").selections;
