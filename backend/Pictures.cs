@@ -7,6 +7,7 @@ namespace Backend;
 public static class Pictures
 {
     private const string LinkedKey = "FriendsLinked";
+    public const string PaidKey = "FBLinked", ChoiceKey = "ShowFacebookPicture";
     private static ReadOnlySpan<byte> PngHead => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
     public static DoneReply Link(ServerCall call, LinkProfileRequest request)
@@ -22,6 +23,9 @@ public static class Pictures
         player.SetAvatar($"{ProfilePictures.Scheme}{Dice.Hash(picture):x}");
         return new();
     }
+
+    /// <summary>Whether a key says who sees the player, and that this was paid for.</summary>
+    public static bool IsOfPictures(string key) => key is LinkedKey or PaidKey or ChoiceKey;
 
     public static bool IsLinked(PlayerRecord player) => player.GetFlag(LinkedKey);
 

@@ -28,6 +28,10 @@ public class AccountTests
             Assert.Throws<AskFailed>(() => career.Ask(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
 
+        // Nor does a new career say that nobody sees him while others do.
+        career.Call(server => server.ResetProgress());
+        Assert.Equal((small, true), (career.Ask(new GetPictureRequest(me)).Picture, career.Data<bool>("FriendsLinked")));
+
         career.Ask(new LinkProfileRequest(false));
         Assert.Null(career.Ask(new GetPictureRequest(me)).Picture);
         Assert.Equal("", career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
