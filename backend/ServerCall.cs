@@ -25,6 +25,9 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
+    /// <summary>Whether a moment has come. Games drop the parts of its second, and offer at once what can be had from then on.</summary>
+    public bool HasCome(long moment) => moment / 1000 <= NowMs / 1000;
+
     private readonly Dictionary<string, PlayerRecord> _others = [];
 
     /// <summary>Another player's record, to look at.</summary>

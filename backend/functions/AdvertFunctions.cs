@@ -42,7 +42,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         var (table, series) = (Table(), $"{call.Place.Series}");
         var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
-        if (state.nextResetTimeUTCMS > 0 && state.nextResetTimeUTCMS <= call.NowMs) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
+        if (state.nextResetTimeUTCMS > 0 && call.HasCome(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
         if (request.adIndex == state.adIndex && ladder.Find(entry => entry.index == state.adIndex) is { } next && TakeCard(call))
         {

@@ -101,7 +101,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
         var engine = Current(call).Data;
-        if (engine.Building is not { } building || building.EndTime > call.NowMs) return Reply();
+        if (engine.Building is not { } building || !call.HasCome(building.EndTime)) return Reply();
         var (tree, nodes) = Tree(call);
         var node = nodes[tree.Cols[building.Col][building.Idx].ID];
         engine.Perf += node.Perf ?? 0;

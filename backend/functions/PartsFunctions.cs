@@ -100,7 +100,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     {
         var type = Type((int)wanted.PT);
         var building = call.Parts.Building[(int)type];
-        if (building == null || building.EndTime > call.NowMs) throw new Refusal("That part isn't ready.");
+        if (building == null || !call.HasCome(building.EndTime)) throw new Refusal("That part isn't ready.");
         call.Parts.Building[(int)type] = null;
         call.Player.Statistics.Add("PartsBuilt", 1);
         return building.Part;

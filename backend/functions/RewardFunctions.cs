@@ -10,7 +10,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
         var series = $"{call.Place.Series}";
         var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-        if (record.nextCollectTimeUTCMS > call.NowMs) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
+        if (!call.HasCome(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
         Housekeeping.Rescue(call);
         var reply = new RetentionFreeClaimResponse

@@ -48,7 +48,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
-            if (!sponsor.raceComplete || sponsor.endTime > call.NowMs) throw new Refusal("The sponsor isn't done with you yet.");
+            if (!sponsor.raceComplete || !call.HasCome(sponsor.endTime)) throw new Refusal("The sponsor isn't done with you yet.");
             var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
             call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
             call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());

@@ -307,6 +307,23 @@ public class PassingTimeTests : InterfaceTest
             (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)));
     }
 
+    /// <summary>Pages count in whole seconds, and some press as soon as they may.</summary>
+    [Fact]
+    public void Whoever_collects_in_the_very_moment_in_which_he_may_is_paid()
+    {
+        var end = Calendar.Milliseconds(Time.UtcNow) / 1000 * 1000 + 5900;
+        Run.Account.Arrange(call => Pays(call.Sponsor));
+        Pays(Game.instance.userDataManager.sponsorData);
+        Go(UIScreenType.SponsorsScreen);
+        var sponsor = At<SponsorsScreen>().widgets[0];
+        Assert.False(sponsor.collectBtn.Node.ActiveSelf);
+        Assert.True(Until(() => sponsor.collectBtn.Node.ActiveSelf));
+        sponsor.collectBtn.Clicked.Raise();
+        Assert.True(Until(() => Game.instance.userDataManager.sponsorData.tier == 1));
+
+        void Pays(SponsorPlayerData sponsor) => (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, end);
+    }
+
     [Fact]
     public void What_was_chosen_on_a_page_stays_until_the_player_leaves_it()
     {
