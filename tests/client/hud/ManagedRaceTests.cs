@@ -299,6 +299,25 @@ public sealed class ManagedRaceTests
         Assert.Equal(RaceRun.View.PitWall.Advise(car).Tyres, panel.tyreWidget.chosen);
     }
 
+    /// <summary>Some hundredths are a little less than they should be, such as .53.</summary>
+    [Fact]
+    public void Nothing_is_mended_on_a_car_that_is_as_good_as_it_was()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        var (car, panel, team) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
+        var offered = new List<int>();
+        for (var reliability = 40; reliability <= 70; reliability++)
+        {
+            Game.instance.partsManager.carParts.GetPart(car.CarOfTeam, Career.PartType.Brakes)!.reliability += 4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.CarOfTeam));
+            Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized = team.GetStat(Career.CarStat.Reliability, car.CarOfTeam) / 100f;
+            panel.Show(car);
+            if (panel.carCondition.repairToggle.Interactable) offered.Add(reliability);
+        }
+        Assert.Empty(offered);
+    }
+
     [Fact]
     public void Whoever_drives_slicks_in_the_rain_is_called_in()
     {

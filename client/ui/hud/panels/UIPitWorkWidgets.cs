@@ -23,7 +23,7 @@ public class UICarConditionWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mVehicle = car;
-        mCondition = (int)(car.CarCondition * 100);
+        mCondition = RaceDisplay.WholePercent(car.CarCondition);
         warningContainer.SetActive(car.CarCondition < Worrying);
         repairToggle.SetQuietly(false);
         UpdateCarConditionLabel();
@@ -45,8 +45,8 @@ public class UICarConditionWidget : UIPitOption
 
     private void UpdateVehicleCondition()
     {
-        if (mVehicle == null || (int)(mVehicle.CarCondition * 100) == mCondition) return;
-        mCondition = (int)(mVehicle.CarCondition * 100);
+        if (mVehicle == null || RaceDisplay.WholePercent(mVehicle.CarCondition) == mCondition) return;
+        mCondition = RaceDisplay.WholePercent(mVehicle.CarCondition);
         UpdateCarConditionLabel();
     }
 

@@ -308,7 +308,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var condition = mVehicle!.CarCondition;
-        carConditionLabel.Text = $"{(int)(condition * 100)}%";
+        carConditionLabel.Text = $"{RaceDisplay.WholePercent(condition)}%";
         carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
         carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
         warningState.SetActive(condition <= UISessionReliabilityInfoWidget.Worrying);
