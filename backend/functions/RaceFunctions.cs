@@ -85,7 +85,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             var luck = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
             {
-                var tyre = car == 0 ? entry.tyreA : entry.tyreB;
+                // Where nobody stops all have the same ones.
+                var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
                 var power = powers[car] + TyreBonus(tyre, tread, rules?.DryCompounds() == 2);
