@@ -51,6 +51,32 @@ public class RaceTests
     }
 
     [Fact]
+    public void Of_two_cars_that_finish_in_one_step_the_one_ahead_has_the_better_place()
+    {
+        var closeFinishes = 0;
+        for (var seed = 1; closeFinishes < 6; seed++)
+        {
+            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 1 }, seed: seed);
+            race.Race.StepSingly();
+            var cars = race.Cars.ToArray();
+            var line = race.Session.circuit.GetTrackPath().data.gates[0];
+            var (ways, pairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            while (!race.Race.HasEnded)
+            {
+                var onTheWay = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
+                foreach (var car in onTheWay) ways[car.id] = Way(car);
+                race.Race.RunFrame();
+                var home = onTheWay.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
+                pairs.AddRange(from ahead in home from behind in home where ways[ahead.id] > ways[behind.id] && Way(ahead) > Way(behind) select (ahead, behind));
+            }
+            foreach (var (ahead, behind) in pairs) Assert.True(ahead.standingsPosition < behind.standingsPosition, $"Car {ahead.id} was ahead of car {behind.id}.");
+            closeFinishes += pairs.Count;
+
+            float Way(RacingVehicle car) => SimVector3.Dot(car.transform.position - line.position, line.normal);
+        }
+    }
+
+    [Fact]
     public void A_stop_leads_through_the_pit_lane_at_its_speed_and_costs_what_stops_cost()
     {
         using var race = new TestRace(players: 1, seed: 2);

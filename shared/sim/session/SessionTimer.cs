@@ -142,7 +142,11 @@ public class SessionTimer
             if (session.raceRules.IsRuleActive(RaceRules.RuleType.Elimination))
                 session.raceDirector.eliminationModeDirector.TryEliminateVehicles(CountCarsInLap(), lap - 1);
         }
-        if (session.flag == SessionManager.Flag.Chequered) SetHasSeenChequredFlag();
+        if (session.flag == SessionManager.Flag.Chequered)
+        {
+            sessionTime -= GetTimeSinceLine();
+            SetHasSeenChequredFlag();
+        }
 
         var isNextInLap = (finished.isInLap && mVehicle.pathController.currentPathType == PathController.PathType.Track)
             || (!isRace && !finished.isOutLap);
@@ -340,6 +344,14 @@ public class SessionTimer
         currentLap.isInLap = isInLap;
         currentLap.isOutLap = isOutLap;
         currentLap.isFormationLap = isFormationLap;
+    }
+
+    /// <summary>Several cars can come over the line in one step, and still one of them was there first.</summary>
+    private float GetTimeSinceLine()
+    {
+        var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
+        var way = SimVector3.Dot(mVehicle.transform.position - line.position, line.normal);
+        return SimMathf.Clamp(way / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 
     /// <summary>This one and all that came over the line before it. Two in one moment still have a place each.</summary>
