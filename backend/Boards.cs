@@ -122,7 +122,7 @@ public sealed class Boards(GameServer server)
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } own ? own.Position : -1;
     }
 
-    // ---- who stands where: by score, players before computer teams. Players with the same score share the place and its prize; a list has them by their ids ----
+    // ---- who stands where: by score, players before computer teams. Players with the same score share the place and its prize; a list has them one after the other, by their ids ----
 
     private static int ValueOf(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
 
@@ -171,12 +171,14 @@ public sealed class Boards(GameServer server)
         if (players.Count == 0 && first > 0) return [];
 
         var rows = new List<LeaderboardEntry>();
-        var (player, team) = (0, first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue));
+        var (player, team, shared) = (0, first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue), 0);
         while (first + player + team < start + count && (player < players.Count || team < teams.Length))
         {
             var place = first + player + team;
-            var next = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue ? players[player++] : teams[team++];
-            if (place >= start) rows.Add(Row(next, place));
+            var isPlayer = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue;
+            if (!isPlayer || player == 0 || players[player].StatValue < players[player - 1].StatValue) shared = place;
+            var next = isPlayer ? players[player++] : teams[team++];
+            if (place >= start) rows.Add(Row(next, shared));
         }
         return rows;
     }

@@ -95,6 +95,10 @@ public class BoardWeekTests
             // His id comes before every other.
             call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
             Assert.Equal(place, call.Server.Boards.Position(call.Session, board, 2500, call.Player.Id, out _));
+            // So everybody else sees it, too.
+            var rows = call.Server.Boards.Top(call.Session, new(board, Version: 2500), call.Player.Id).Leaderboard;
+            Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
+            Assert.Equal(place + 2, rows[place + 2].Position);
         });
     }
 

@@ -101,9 +101,7 @@ public sealed class Leaderboards
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
     {
         var isLong = rows.Count >= MAX_RESULTS;
-        // A list has equal scores one after the other, but they share the place and its prize.
-        if (rows.FindIndex(static row => row.IsPlayer) is >= 0 and var at) rows[at] = rows[at] with { Position = Math.Min(rows[at].Position, own.Position) };
-        else rows.Add(own with { IsPlayer = true, IsApart = isLong || isFame, Position = isLong ? own.Position : isFame ? -1 : rows.Count });
+        if (!rows.Exists(static row => row.IsPlayer)) rows.Add(own with { IsPlayer = true, IsApart = isLong || isFame, Position = isLong ? own.Position : isFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry Row(Entry entry)
