@@ -13,6 +13,7 @@ public static class Housekeeping
         call.Server.Matches.ForgetRoom(call);
         AccountFunctions.NoteVersion(call);
         AccountFunctions.TakeBackUnpaidName(call);
+        Pictures.HideForgotten(call);
         FinishWork(call);
         RestoreClosedParts(call);
         CosmeticFunctions.GiveReached(call);

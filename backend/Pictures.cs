@@ -6,8 +6,7 @@ namespace Backend;
 /// <summary>The pictures that players show each other, each once and small. Only who is linked has one.</summary>
 public static class Pictures
 {
-    private const string LinkedKey = "FriendsLinked";
-    public const string PaidKey = "FBLinked", ChoiceKey = "ShowFacebookPicture";
+    public const string LinkedKey = "FriendsLinked";
     private static ReadOnlySpan<byte> PngHead => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
     public static DoneReply Link(ServerCall call, LinkProfileRequest request)
@@ -24,8 +23,11 @@ public static class Pictures
         return new();
     }
 
-    /// <summary>Whether a key says who sees the player, and that this was paid for.</summary>
-    public static bool IsOfPictures(string key) => key is LinkedKey or PaidKey or ChoiceKey;
+    /// <summary>Whoever began anew once took his yes for forgotten, as does one whose records didn't read. He isn't asked, so nobody sees him.</summary>
+    public static void HideForgotten(ServerCall call)
+    {
+        if (!IsLinked(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal)) Link(call, new(false));
+    }
 
     public static bool IsLinked(PlayerRecord player) => player.GetFlag(LinkedKey);
 

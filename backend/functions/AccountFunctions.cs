@@ -110,9 +110,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     private const string ReportedKey = "$reported";
 
-    /// <summary>The account's own, which no career has earned, and what concerns other players.</summary>
+    /// <summary>The account's own, which no career has earned, and what concerns other players: also what they may see of him.</summary>
     private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey
-        || GroupFunctions.IsOfGroups(key) || Pictures.IsOfPictures(key);
+        or Pictures.LinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsOfGroups(key);
 
     /// <summary>A new career on the same account, from the first lesson on. Memberships that were paid for stay; the one for life was won.</summary>
     public void ResetProgress()
@@ -212,7 +212,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     // ---- settings ----
 
     public void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request) =>
-        call.Player.Set(Pictures.ChoiceKey, request.Display);
+        call.Player.Set("ShowFacebookPicture", request.Display);
 
     public void Analytics_Log(RequestLogAnalytics request) => EventCollector.Log(call, request.source, request.logs);
 

@@ -28,8 +28,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
         var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
-        if (offered == null || call.Player.GetFlag(Pictures.PaidKey) || !Pictures.IsLinked(call.Player)) return new();
-        call.Player.Set(Pictures.PaidKey, true);
+        if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
+        call.Player.Set("FBLinked", true);
         return new() { claimed = true, rewards = call.Win(offered.rewards) };
     }
 

@@ -28,13 +28,25 @@ public class AccountTests
             Assert.Throws<AskFailed>(() => career.Ask(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
 
-        // Nor does a new career say that nobody sees him while others do.
+        // Who begins anew still knows that he is seen.
+        career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
-        Assert.Equal((small, true), (career.Ask(new GetPictureRequest(me)).Picture, career.Data<bool>("FriendsLinked")));
+        Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
 
-        career.Ask(new LinkProfileRequest(false));
-        Assert.Null(career.Ask(new GetPictureRequest(me)).Picture);
-        Assert.Equal("", career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
+        // When his yes is lost, as it once was then, he isn't seen any more.
+        foreach (var end in (Action[])[() => career.Ask(new LinkProfileRequest(false)), Forget])
+        {
+            career.Ask(new LinkProfileRequest(true, small));
+            end();
+            Assert.Null(career.Ask(new GetPictureRequest(me)).Picture);
+            Assert.Equal("", career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
+        }
+
+        void Forget()
+        {
+            career.Arrange(call => call.Player.Remove("FriendsLinked"));
+            career.Restart();
+        }
     }
 
     [Fact]
