@@ -119,8 +119,19 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
+        var (name, paid) = (call.Player.Name, call.Player.Get<PaidName>("$paidName"));
         call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call, newcomer: true);
+        call.Player.Set("$paidName", new PaidName { Changes = paid.Changes });
+        if (call.Player.Name != name) ForgetComplaints();
+    }
+
+    /// <summary>What others have said was about the old name, and they may complain of this one, too.</summary>
+    private void ForgetComplaints()
+    {
+        call.Player.Get<PaidName>("$paidName").Changes++;
+        call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
+        call.Player.Tag("SANITISE_NAME", false);
     }
 
     /// <summary>The name was changed just before; a change is charged once.</summary>
@@ -128,13 +139,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         var paid = call.Player.Get<PaidName>("$paidName");
         if (paid.Name != "" && !BoardTeams.IsFounded(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
-        if (paid.Name != call.Player.Name)
-        {
-            // What others have said was about the old one.
-            paid.Changes++;
-            call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
-            call.Player.Tag("SANITISE_NAME", false);
-        }
+        if (paid.Name != call.Player.Name) ForgetComplaints();
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
     }

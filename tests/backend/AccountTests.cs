@@ -175,12 +175,14 @@ public class AccountTests
     {
         using var career = new TestCareer();
         career.Server.Change(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
-        // Nor does it help to come back to the first one.
+        // Nor does it help to come back to the first one, or to begin anew.
         string? ticket = null;
-        foreach (var name in new[] { "Day Shift", "Late Shift", "Day Shift" })
+        foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
+            if (isAnew) career.Call(server => server.ResetProgress());
             career.Ask(new UpdateDisplayNameRequest(name));
-            career.Call(server => server.Player_CompleteNameChangePurchase());
+            // The lessons don't ask for anything.
+            if (!isAnew) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
             {
