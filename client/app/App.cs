@@ -167,7 +167,8 @@ public sealed class App : Component
         }
         if (stateManager.currentState is BootAppState boot)
         {
-            if (boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
+            // One that has only just begun anew goes on.
+            if (!HasJustRestarted && boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
                 return;
@@ -204,15 +205,16 @@ public sealed class App : Component
 
     public static void QuitGame() => World.Current.Quit();
 
+    private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < RestartGuardSeconds;
+
     /// <summary>Loads everything anew, through the login.</summary>
     /// <param name="inCheckTimer">Not when it just did.</param>
     /// <param name="inMarkRestartingApp">Leaves out what only belongs to a first start.</param>
     public void RestartGame(bool inCheckTimer, bool inMarkRestartingApp)
     {
-        var now = Clock.RealTime;
-        if (inCheckTimer && mLastRestartGameTimeSec >= 0 && now - mLastRestartGameTimeSec < RestartGuardSeconds) return;
+        if (inCheckTimer && HasJustRestarted) return;
         if (inMarkRestartingApp) mIsRestarting = true;
-        mLastRestartGameTimeSec = now;
+        mLastRestartGameTimeSec = Clock.RealTime;
         LeaveRace();
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();

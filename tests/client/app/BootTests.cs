@@ -145,6 +145,21 @@ public sealed class BootTests : IDisposable
         game.AtHome();
     }
 
+    [Fact]
+    public void A_window_that_is_minimised_twice_at_once_does_not_hold_up_the_start()
+    {
+        using var game = new StartedGame(_profile);
+        for (var i = 0; i < 2; i++)
+        {
+            game.World.Frames(2);
+            game.World.Pause(true);
+            game.World.Frame();
+            game.World.Pause(false);
+            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 30));
+        }
+        game.AtHome();
+    }
+
     /// <summary>The version before must still find the career its own.</summary>
     [Theory]
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
