@@ -23,8 +23,9 @@ public static class HeadquartersUpgrade
     public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
-        if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
-        Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
+        // The clock may have been set back since.
+        if ((now - Services.Current.LastHeadquartersCheck).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
+        Services.Current.LastHeadquartersCheck = now;
         Check();
     }
 
@@ -78,7 +79,7 @@ public static class HeadquartersUpgrade
 
 public sealed partial class Services
 {
-    internal DateTime NextHeadquartersCheck { get; set; }
+    internal DateTime LastHeadquartersCheck { get; set; }
     internal int HeadquartersQuestions { get; set; }
     internal int HeadquartersAnswers { get; set; }
 }

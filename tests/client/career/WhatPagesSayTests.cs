@@ -103,6 +103,16 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void What_the_factory_finishes_is_asked_for_though_the_clock_was_set_back_since_the_last_time()
+    {
+        HeadquartersUpgrade.OnTimerExpired();
+        Services.Current.Clock.Move(TimeSpan.FromHours(-2));
+        var asked = Lines.Count;
+        HeadquartersUpgrade.OnTimerExpired();
+        Assert.Contains(Lines.Skip(asked), static line => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal));
+    }
+
+    [Fact]
     public void What_ends_in_an_outage_is_asked_for_once_it_is_over()
     {
         Line.Break();
