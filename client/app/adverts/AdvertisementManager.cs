@@ -27,7 +27,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         Configurator.SetUserId(MultiplayerClient.instance.data.mPlayfabPlayerID);
         Configurator.SetEventReportingEnabled(true);
         RewardedVideos.SetListener(this);
-        mCurrentState = State.Prepared;
+        // The provider is set up once, however often the game starts again.
+        mCurrentState = IronSourceWrapper.Instance.initialized ? State.Ready : State.Prepared;
     }
 
     /// <summary>Nothing that the player does is told to anybody.</summary>
@@ -51,9 +52,10 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     /// <summary>A new game hears nothing of what the last one asked for.</summary>
     public void OnReset()
     {
-        mCallback = null;
+        (mCallback, mOnAdsSDKSetup) = (null, null);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
+        Services.Current.Adverts.Provider.Forget();
     }
 
     /// <summary>Asks a location service whether the player's country wants him to agree first. Without an answer it does.</summary>

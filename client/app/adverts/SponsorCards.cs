@@ -19,6 +19,9 @@ public sealed class SponsorCards
     public bool IsAvailable { get; private set; }
     public bool IsShowing { get; private set; }
 
+    /// <summary>A card that was asked for doesn't come any more.</summary>
+    public void Forget() => IsShowing = false;
+
     /// <param name="applicationKey">There is nobody to whom it would have to be shown.</param>
     public void Initialise(string applicationKey, Action completed) => App.instance.Run(Begin(completed));
 

@@ -49,5 +49,31 @@ public sealed class AdvertTests : IDisposable
         Assert.DoesNotContain(offers.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }
 
+    [Fact]
+    public void A_game_that_starts_again_shows_its_next_card_at_once()
+    {
+        using var game = new StartedGame(_folder).AtHome();
+        var cards = Services.Current.Adverts.Provider;
+        var answers = 0;
+        Watch();
+        Assert.True(game.World.Until(() => answers == 1));
+        Restart();
+        // The answer to this one comes to a game that is over.
+        Watch();
+        Assert.True(game.World.Until(() => cards.IsShowing, 30));
+        Restart();
+        Watch();
+        Assert.True(game.World.Until(() => cards.IsShowing, 30));
+        Assert.Equal(1, answers);
+
+        void Watch() => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => answers++);
+        void Restart()
+        {
+            App.instance.RestartGame(false, true);
+            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300));
+            game.AtHome();
+        }
+    }
+
     private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 }
