@@ -76,6 +76,17 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_game_that_is_closed_while_it_measures_the_machine_keeps_its_picture_quality()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
+        UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
+        Assert.True(game.World.Until(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
+        game.World.Quit();
+        Assert.Equal(VLTShared.GameEnums.Level.Low, GraphicsQualitySettings.GetCurrentSetting());
+    }
+
+    [Fact]
     public void Damaged_settings_cost_no_career()
     {
         string before;

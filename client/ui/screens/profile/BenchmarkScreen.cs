@@ -32,6 +32,8 @@ public class BenchmarkScreen : UIScreen
     {
         base.OnEnter();
         mBenchmarker.Start();
+        // Each quality is stored as it is tried out. Whoever closes the game meanwhile has chosen none of them.
+        World.Current.Closing += mBenchmarker.Stop;
         selectedQualityLevelText.Say(Texts.Measuring);
         cancelText.Say(Texts.Cancel);
     }
@@ -69,6 +71,7 @@ public class BenchmarkScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
+        World.Current.Closing -= mBenchmarker.Stop;
         mBenchmarker.Stop();
         CarRenderManager.instance.Disable();
     }
