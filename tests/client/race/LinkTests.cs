@@ -109,6 +109,9 @@ public class LinkTests
         Assert.Contains("1999.1.0", Told(run));
         Open("ABC", own);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
+        // Without quotes a terminal keeps no more of a link than this.
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
 
         // The race that he has paid for comes first.

@@ -87,7 +87,8 @@ public sealed class DeeplinkListener : Component
     {
         var link = Read(mSavedDeeplink);
         mSavedDeeplink = "";
-        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code && link.GetValueOrDefault(VersionKey) is { Length: > 0 } version) JoinGroup(code, version);
+        // A terminal cuts a link without quotes at its first "&": what is left still names the room.
+        JoinGroup(link.GetValueOrDefault(CodeKey, ""), link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientVersion()));
     }
 
     public static void JoinGroup(string uniqueCode, string gameVersion)
