@@ -31,7 +31,8 @@ switch (args)
         Console.WriteLine($"{siege.Attacks} attacks; the players beside them raced {siege.Races} times, had to ask again {siege.Refused} times, and waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
-    case ["matches", .. var rest]:
+    // With a misspelt option the line would be a good one, and the figures too.
+    case ["matches", .. var rest] when Array.TrueForAll(rest, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return Matches(rest);
     default:
         Console.WriteLine("""
