@@ -88,7 +88,7 @@ public sealed class DeeplinkListener : Component
         var link = Read(mSavedDeeplink);
         mSavedDeeplink = "";
         // A terminal cuts a link without quotes at its first "&": what is left still names the room.
-        JoinGroup(link.GetValueOrDefault(CodeKey, ""), link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientVersion()));
+        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientVersion()));
     }
 
     public static void JoinGroup(string uniqueCode, string gameVersion)
