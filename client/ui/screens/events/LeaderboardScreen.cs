@@ -77,7 +77,9 @@ public class LeaderboardScreen : UIScreen
         var frontend = !IsAfterRace;
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = true } : PostRace.Bars(title: true);
         base.OnEnter();
-        var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
+        // Whoever was in the shop or the settings meanwhile comes back to the same board.
+        var isOfEvent = !frontend ? UIGame.Current.GameMode == UIGame.EventMode
+            : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // The week's end may have brought it up again after the event's.
         mEvent = frontend && isOfEvent ? EventHeld ?? -1 : null;
         mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
