@@ -295,7 +295,7 @@ public sealed partial class GmaManager
 
     public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.Refuse(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
-    private bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
+    public bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
     public static void ShowSelectT7StratPopup() => Notice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
     public void ShowT7BanLimitPopup() => Notice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));

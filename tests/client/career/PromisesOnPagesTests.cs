@@ -90,6 +90,15 @@ public class PromisesOnPagesTests : InterfaceTest
         ];
         Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.TextOf(task))));
 
+        // The way there leads to his car, whichever was looked at last.
+        foreach (var car in cars)
+        {
+            var task = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
+            task.Setup(tasks[car.carIndex][^1], false, false);
+            task.OnShowMe();
+            Assert.True(Until(() => Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
+        }
+
         var question = Dialogs.GetDialog<DilemmaDialogBox>()!;
         foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worse), (Dilemma.Sender.BestDriver, 1 - worse) })
         {

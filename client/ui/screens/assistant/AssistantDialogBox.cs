@@ -175,6 +175,8 @@ public sealed class UIAssistantItem : UIElement
         switch (mItem)
         {
             case >= Driver1_OutOfContract and <= Driver2_CanBeUpgraded when driver != null: DriverDetailsScreen.OpenWithDriver(driver); return;
+            case Driver1_ContractBreach or Driver2_ContractBreach: CarDetailsScreen.OpenWithCarIndex(CarOf(mItem)); return;
+            case GMA_BannedStratsEquipped: DriverStrategyOptionsScreen.OpenWithCarIndex(Game.instance.gmaManager.IsBannedOnCar(0) ? 0 : 1); return;
             case GMA_CanBanT7Strat: GmaManager.GotoBanSelectionScreen(); return;
             case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = PartOf(mItem); break;
         }
