@@ -47,6 +47,8 @@ public sealed class PlayWithFriends
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
         dataManager.ClearData();
+        // Its host may have risen by the next time.
+        Services.Current.LobbyHost = ("", 0);
         if (!isHeard) loginManager.SayGoodbye(room);
     }
 
