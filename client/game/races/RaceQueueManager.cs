@@ -314,7 +314,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
         var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
-        PostRaceRewards.HearOfLeftRace(() =>
+        PostRaceRewards.HearOfLastRace(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);

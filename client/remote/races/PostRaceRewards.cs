@@ -140,11 +140,17 @@ public static class PostRaceRewards
     /// <summary>The computer drives for whoever has left a match behind a lost line.</summary>
     public static void AwaitLeftRace() => Current.IsAwaited = true;
 
-    /// <summary>What that has brought is told before the next race: whose result would take its place, and nobody would hear of it.</summary>
+    /// <summary>What the last race has brought is told before the next one: whose result would take its place, and nobody would hear of it.</summary>
     /// <param name="whenNone">There is nothing to tell, or not yet.</param>
-    public static void HearOfLeftRace(Action whenNone)
+    public static void HearOfLastRace(Action whenNone)
     {
         var flow = Current;
+        // Whoever was quicker than the notice at home.
+        if (Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults))
+        {
+            GoHome();
+            return;
+        }
         if (!flow.IsAwaited)
         {
             whenNone();
@@ -160,8 +166,13 @@ public static class PostRaceRewards
                 return;
             }
             OnGetPostRaceResultStateCallback(state, result.HasImprovedParts);
-            if (UIManager.instance.currentScreen is not HomeScreen) UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
+            GoHome();
         }, waits: true);
+
+        static void GoHome()
+        {
+            if (UIManager.instance.currentScreen is not HomeScreen) UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
+        }
     }
 
     public static void GetPostRaceStatsAndRewards()

@@ -348,4 +348,23 @@ public class MatchRaceTests
         run.At<PostRaceRewardsScreen>();
         Assert.False(hasPaid);
     }
+
+    [Theory]
+    [InlineData(UIScreenType.CalendarScreen)]
+    [InlineData(UIScreenType.CreateLobbyScreen)]
+    public void Whoever_is_quicker_than_the_notice_of_a_result_hears_of_it_before_he_races_again(UIScreenType way)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        run.Restart();
+        UIManager.instance.ChangeScreen(way);
+        run.Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(way));
+        var hasPaid = false;
+        if (UIManager.instance.currentScreen is CreateLobbyScreen door) door.createLobbyButton.Click();
+        else Game.raceQueueManager.PayForRace(GameModes.Championship, () => hasPaid = true);
+        run.Notice().OnContinueButton();
+        run.At<PostRaceRewardsScreen>();
+        Assert.False(hasPaid);
+    }
 }

@@ -203,14 +203,20 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// <param name="inPostCreateLobbyAction">Done once the room is open.</param>
     public void CreateLobby(Action? inPostCreateLobbyAction)
     {
-        mPostAction = inPostCreateLobbyAction;
-        if (Rooms.loginManager.CreateGroup(this)) Await();
+        PostRaceRewards.HearOfLastRace(() =>
+        {
+            mPostAction = inPostCreateLobbyAction;
+            if (Rooms.loginManager.CreateGroup(this)) Await();
+        });
     }
 
     public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction)
     {
-        mPostAction = inPostJoinLobbyAction;
-        if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) Await();
+        PostRaceRewards.HearOfLastRace(() =>
+        {
+            mPostAction = inPostJoinLobbyAction;
+            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) Await();
+        });
     }
 
     private void Await()
