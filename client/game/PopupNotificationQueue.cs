@@ -159,7 +159,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.RaceResults: ShowRaceResults(); break;
             case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
             case NotificationType.WornParts when FixPartsScreen.IsWorthIt: Open(UIScreenType.PartsDecayScreen); break;
-            case NotificationType.OnVehicleUnlocked: Open(UIScreenType.CarUnlockedScreen); break;
+            case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null: Open(UIScreenType.CarUnlockedScreen); break;
             case NotificationType.PartBuilt: ShowBuiltPart(); break;
             case NotificationType.TournamentReward: Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Tournament)); break;
             case NotificationType.GMAPublicBan: GmaManager.ShowNewBanPopup(GmaManager.BanType.Public); break;

@@ -159,6 +159,24 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
     }
 
+    /// <summary>Whoever waits for a race hears nothing else, and may fetch the car, or race on, before he does.</summary>
+    [Fact]
+    public void A_car_that_was_won_some_races_ago_is_still_the_one_that_is_announced()
+    {
+        var (rank, queue) = (Game.instance.playerRank, Game.instance.popupNotificationQueue);
+        var won = CarRenderManager.instance.vehicleData!.Find(car => !car.inStore && !InventoryManager.IsVehicleOwned(car.id))!;
+        rank.points = won.racePoints - 10;
+        rank.points = won.racePoints + 20;
+        MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Exhibition);
+        Game.instance.raceQueueManager.Update();
+        Game.instance.raceQueueManager.AddToQueue();
+        Go(UIScreenType.HomeScreen);
+        Assert.True(queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.OnVehicleUnlocked));
+        rank.points = won.racePoints + 50;
+        queue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.OnVehicleUnlocked);
+        Assert.Equal(Localisation.Localise(won.nameCVNID), At<CarUnlockedScreen>().carNameLabel.Text);
+    }
+
     [Fact]
     public void A_part_that_is_finished_is_offered_on_the_open_page_of_the_cars()
     {

@@ -38,7 +38,8 @@ public class CarUnlockedScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mVehicle ??= JustReached() ?? Cars.GetVehicle(0);
+        mVehicle ??= Waiting ?? Cars.GetVehicle(0);
+        Game.instance.playerRank.OnVehicleUnlocked();
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
         carNameLabel.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
@@ -46,13 +47,9 @@ public class CarUnlockedScreen : UIScreen
         stage.Open(livery);
     }
 
-    /// <summary>The first car that the points of the last race have made free.</summary>
-    private static VehicleData? JustReached()
-    {
-        var found = Cars.vehicleData?.Find(car => !InventoryManager.IsVehicleOwned(car.id) && Game.instance.playerRank.HasUnlockedNewVehicle(car.racePoints));
-        if (found != null) Game.instance.playerRank.OnVehicleUnlocked();
-        return found;
-    }
+    /// <summary>The last car that points have made free, until it is fetched. Some races may have been driven since.</summary>
+    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.Shows(car) && !InventoryManager.IsVehicleOwned(car.id)
+        && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);
 
     public override void OnExit()
     {
