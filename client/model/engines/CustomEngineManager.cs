@@ -119,18 +119,28 @@ public sealed class CustomEngineManager
         // What waits to be told at home is told before, where the player looks at his engines.
         var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+            || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notice);
         if (isSeen) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
         else queue.AddNotificationToQueue(notice);
     }
 
+    /// <summary>A race that began has closed the news unread, and without it the research never ends.</summary>
+    public void TellAgain() => mUpdateBlocked = false;
+
     // ---- Asking the backend ----
 
     public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), done);
     public void RushEngineUpgrade() => Call(server => server.CustomEngine_Rush(), () => mRushedUntil = Clock.RealTime + RushSeconds);
-    public void TryAndFinishBuild(Action? done = null) => Call(server => server.CustomEngine_TryFinishBuild(), done);
+
+    public void TryAndFinishBuild(Action? done = null)
+    {
+        mUpdateBlocked = true;
+        Call(server => server.CustomEngine_TryFinishBuild(), done);
+    }
+
     public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), done);
     public void RemoveEngineTrait(int slot, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), done);
     public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), done);

@@ -159,6 +159,24 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
     }
 
+    /// <summary>The engine gets it when he has read it, and nothing else can be researched before.</summary>
+    [Fact]
+    public void A_finished_research_is_told_again_when_a_race_has_closed_its_news()
+    {
+        var engines = Game.instance.customEngineManager;
+        Run.Account.Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 64));
+        engines.ResetCustomEngine();
+        Assert.True(Until(() => engines.customEngine != null));
+        Go(UIScreenType.PowertrainDevelopmentScreen);
+        engines.customEngine!.Data.Building = new() { EndTime = Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)) };
+        engines.Update();
+        Assert.True(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive());
+        Dialogs.HideAll(false);
+        Go(UIScreenType.HomeScreen);
+        engines.Update();
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished));
+    }
+
     /// <summary>Whoever waits for a race hears nothing else, and may fetch the car, or race on, before he does.</summary>
     [Fact]
     public void A_car_that_was_won_some_races_ago_is_still_the_one_that_is_announced()

@@ -46,4 +46,9 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
         Hide();
         Engines.TryAndFinishBuild();
     }
+
+    protected override void OnDeactivate()
+    {
+        if (Game.IsActive()) Engines.TellAgain();
+    }
 }
