@@ -82,10 +82,13 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryScreen)Manager.currentScreen!;
         Go(UIScreenType.StoreScreen);
         var livery = StoreShelves.LiveriesOfDay()[^1];
+        // It has been won already, and isn't worn.
+        Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
         Assert.True(Until(() => Manager.currentScreen == page));
         Seconds(1);
         Assert.False(page.applyObject.Active);
+        Assert.Equal(Localisation.Localise(Texts.OwnedAlready), page.variantEntries[0].source.Text);
         foreach (var back in new UIScreen[] { Manager.GetScreen<StoreScreen>()!, page })
         {
             Manager.OnBackButton();

@@ -53,8 +53,15 @@ public sealed class DressingRoom : UIElement
 
     public void Close() => stage.Close();
 
-    public static bool IsWorn(LiveryPropertiesEntry livery) => livery.ID == (CarRenderManager.instance.GetLivery(GarageScreen.PlayerLivery)?.VehicleID == livery.VehicleID
-        ? GarageScreen.PlayerLivery : Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(livery.VehicleID));
+    public static bool IsWorn(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && WornBy(car)?.ID == livery.ID;
+
+    /// <summary>What it races in, or what was chosen for it last; else what it came with.</summary>
+    public static LiveryPropertiesEntry? WornBy(VehicleData car)
+    {
+        var cars = CarRenderManager.instance;
+        return cars.GetLivery(GarageScreen.PlayerLivery) is { } raced && raced.VehicleID == car.id ? raced
+            : cars.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? cars.GetLivery(car.defaultLiveryID);
+    }
 
     /// <summary>The car that races changes at once; another one keeps its look for the day it is chosen.</summary>
     public static void Wear(LiveryPropertiesEntry livery, Action done)

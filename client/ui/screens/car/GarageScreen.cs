@@ -361,10 +361,7 @@ public class GarageVehicleWidget : UIElement
     public void Setup(VehicleData inVehicleData, GarageScreen.Mode inMode)
     {
         (mVehicleData, mMode) = (inVehicleData, inMode);
-        var user = Game.instance.userDataManager;
-        var chosen = user.liverySelections.GetLiveryIDForVehicle(inVehicleData.id);
-        var driven = Cars.GetLivery(GarageScreen.PlayerLivery);
-        if ((driven?.VehicleID == inVehicleData.id ? driven : Cars.GetLivery(chosen) ?? Cars.GetLivery(inVehicleData.defaultLiveryID)) is not { } found) return;
+        if (DressingRoom.WornBy(inVehicleData) is not { } found) return;
         livery = found;
         vehicleNameLbl.Say(inVehicleData.nameCVNID);
         SetState(FindState());

@@ -114,7 +114,7 @@ public class LiveryScreen : UIScreen
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
-        mSelectedLivery ??= WornOf(LiveriesOf(vehicle));
+        if (mSelectedLivery == null && LiveriesOf(vehicle) is var liveries) mSelectedLivery = liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
         room.Open(mSelectedLivery);
     }
 
@@ -125,15 +125,12 @@ public class LiveryScreen : UIScreen
         return vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
     }
 
-    private static LiveryPropertiesEntry WornOf(List<LiveryPropertiesEntry> liveries) => liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
-
     public override void Refresh()
     {
         base.Refresh();
         liveryStoreWidget.Setup();
         if (mSelectedVehicleData is not { } vehicle || mSelectedLivery is not { } chosen) return;
         var liveries = LiveriesOf(vehicle);
-        var worn = WornOf(liveries);
         var place = variantEntries.FindIndex(entry => entry.GetLivery() == chosen);
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
@@ -142,7 +139,7 @@ public class LiveryScreen : UIScreen
             if (i < liveries.Count)
             {
                 variantEntries[i].Setup(OnSelect, OnSelect);
-                variantEntries[i].Populate(liveries[i], liveries[i] == worn, liveries[i] == chosen);
+                variantEntries[i].Populate(liveries[i], DressingRoom.IsWorn(liveries[i]), liveries[i] == chosen);
             }
         }
         // What has been bought here has moved to the player's other ones.
