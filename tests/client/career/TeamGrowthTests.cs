@@ -187,6 +187,25 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_looks_at_his_own_drivers_during_talks_finds_back_to_the_other_one()
+    {
+        var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
+        DriverDetailsScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Go(UIScreenType.DriverScreen);
+        DriverDetailsScreen.OpenWithCarIndex(1);
+        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen));
+        foreach (var back in new[] { UIScreenType.DriverScreen, UIScreenType.DriverDetailsScreen })
+        {
+            Manager.OnBackButton();
+            Assert.True(Until(() => Manager.currentScreen!.screenType == back));
+        }
+        Assert.Equal(driver.itemId, ((DriverDetailsScreen)Manager.currentScreen!).driver.driverID);
+    }
+
+    [Fact]
     public void Somebody_to_approach_is_still_measured_against_the_team_when_he_was_retrained()
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);

@@ -52,6 +52,17 @@ public class DriverDetailsScreen : UIScreen
         else (mState, mDriverInventoryItem, mDriverBalanceData) = (State.OwnedDriver, inDriver, null);
     }
 
+    /// <summary>During talks with somebody the player may look at his own drivers.</summary>
+    public override Action Remember()
+    {
+        var subject = (mState, mCarIndex, mDriverBalanceData, mDriverInventoryItem);
+        return () =>
+        {
+            // Those talks lead back to whoever they were with.
+            if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mState, mCarIndex, mDriverBalanceData, mDriverInventoryItem) = subject;
+        };
+    }
+
     // ---- The page ----
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
