@@ -101,6 +101,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         CountCareer();
         var ticks = Tick();
         Housekeeping.Rescue(call);
+        // By that drivers may have come round.
+        foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _result.Rewards ??= new();
         (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);

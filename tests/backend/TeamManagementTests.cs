@@ -346,6 +346,20 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void A_race_that_rescues_the_team_tells_who_signs_again()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (0, 0);
+            (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (1, false);
+        });
+        var settled = career.Race(19, 20);
+        Assert.Equal(8 + 85, settled.RewardsResult.Rewards!.MN);
+        Assert.True(settled.DriverResults.Find(driver => driver.ID == "DC18")!.WillRenew);
+    }
+
+    [Fact]
     public void When_everybody_is_offended_the_teams_own_driver_comes_back()
     {
         using var career = new TestCareer();
