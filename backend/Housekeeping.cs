@@ -49,7 +49,7 @@ public static class Housekeeping
         if (call.Player.Has("HourlyReward"))
         {
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-            free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, 30);
+            free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
         }
         var store = call.Player.Store;
         store.RankEndTime = Sooner(store.RankEndTime, 48 * 60);

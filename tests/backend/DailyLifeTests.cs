@@ -48,6 +48,21 @@ public class DailyLifeTests
     }
 
     [Fact]
+    public void Nobody_shortens_the_wait_for_a_present_by_starting_anew()
+    {
+        using var career = new TestCareer();
+        var presents = career.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+        presents.freeCooldowns["0"].durationMS = 4 * 3_600_000;
+        career.Publish("RetentionRewards_2024.1.0", presents);
+        Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+        career.Restart();
+        career.Clock.Move(TimeSpan.FromHours(3.9));
+        Assert.False(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+        career.Clock.Move(TimeSpan.FromHours(.1));
+        Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+    }
+
+    [Fact]
     public void A_good_week_moves_a_team_up_a_league()
     {
         using var career = new TestCareer();
