@@ -50,6 +50,8 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var (state, place) = (call.Questions, call.Place.Championship);
         var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
+        // In the top tier one falls and rises again before he has answered.
+        if (state.Interview?.Dilemma.ID == interview) return state.Interview;
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
         state.Interviewed.Add(place);
         return state.Interview = Draw(call, authored);

@@ -30,11 +30,14 @@ public class TopTierTests
             var place = call.Place;
             (place.Series, place.Championship, place.HasJoinedSeries) = (6, 64, true);
             call.Player.Earn(CurrencyType.Money, 10_000);
+            call.Questions.Interviewed.Add(64);
         });
 
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
         Assert.Equal((64, 0), RaceWith(600, 19, 20));
         Assert.Equal((65, 0), RaceWith(590, 1, 2));
+        // The press asks about it at the next start: nobody has answered yet.
+        Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
         // Championship afterwards, and what came on top of the race's prizes.
         (int, int) RaceWith(int points, int first, int second)
