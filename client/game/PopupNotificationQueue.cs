@@ -209,7 +209,7 @@ public sealed class PopupNotificationQueue
         CosmeticAward[] awards = [.. won.Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         won.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
-        else if (Game.instance.userDataManager.IsWaitingOnEventReward()) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
+        else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
     }
 
     private static void ShowRaceResults()

@@ -70,12 +70,14 @@ public sealed class EventManager
     }
 
     /// <summary>An event that paid for places on its board is over, and the player was in it.</summary>
+    public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
+        && !(IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison());
+
     private void TellOfReward()
     {
+        if (!HasPrize) return;
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
-        var played = user.GetLastPlayedEventID();
-        if (!user.IsWaitingOnEventReward() || IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison()
-            || GetEventBrackets(played) is not { } brackets) return;
+        var brackets = GetEventBrackets(user.GetLastPlayedEventID())!;
         var (answered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
         PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>

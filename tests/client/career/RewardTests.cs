@@ -95,4 +95,19 @@ public class RewardTests : InterfaceTest
         looks.OnShowMe();
         Assert.True(Until(() => UIManager.instance.currentScreen is LiveryScreen));
     }
+
+    [Fact]
+    public void A_look_that_an_event_brings_a_second_time_doesnt_end_it()
+    {
+        var game = Game.instance;
+        Go(UIScreenType.HomeScreen);
+        game.eventManager.Take(new() { state = EventData.State.Running, data = new() { id = 3 } });
+        game.userDataManager.SetEventPlayed(3, 3, 0);
+        game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }], true);
+        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
+
+        Assert.True(Until(() => !game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)));
+        Seconds(1);
+        Assert.False(Dialogs.GetDialog<EventEndedDialogBox>()!.IsActive());
+    }
 }
