@@ -30,9 +30,9 @@ public sealed partial class InventoryManager
     /// <summary>A driver's mood runs out by itself, and his skills change with it, though not in the middle of a race.</summary>
     public void Update()
     {
-        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || ServerTime.GetCurrentServerTime() < mMoodsSeen.AddMinutes(1)) return;
         var since = mMoodsSeen;
-        mMoodsSeen = Services.Current.Clock.UtcNow;
+        mMoodsSeen = ServerTime.GetCurrentServerTime();
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
         if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.RefreshCurrentPage();

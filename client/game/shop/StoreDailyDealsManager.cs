@@ -60,6 +60,6 @@ public sealed class StoreDailyDealsManager
 
     internal void MarkPurchased(StoreItem item)
     {
-        if (Find(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, deal.RefreshTime);
+        if (Find(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, ServerTime.ConvertLocalTimeToServerTime(deal.RefreshTime));
     }
 }

@@ -14,12 +14,12 @@ public sealed partial class DriverInventoryItem
 
     private IEnumerable<TemporaryTrait> ActiveTemporaryTraits(bool realWorld = true)
     {
-        var now = Services.Current.Clock.UtcNow;
+        var now = ServerTime.GetCurrentServerTime();
         var traits = realWorld ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
         return traits.Where(trait => trait.IsActive(now));
     }
 
-    public bool HasMoodEnded(DateTime since) => mState.TemporaryTraits.Exists(trait => trait.IsActive(since) && !trait.IsActive(Services.Current.Clock.UtcNow));
+    public bool HasMoodEnded(DateTime since) => mState.TemporaryTraits.Exists(trait => trait.IsActive(since) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
 
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {

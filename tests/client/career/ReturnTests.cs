@@ -108,7 +108,9 @@ public class ReturnTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         var (usual, clock) = (Skills(), Services.Current.Clock);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
+        // The machine's own clock is wrong.
+        Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(usual, Skills());
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();

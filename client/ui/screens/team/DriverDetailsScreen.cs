@@ -341,7 +341,7 @@ public class DriverDetialsScreenModifiers : UIElement
         {
             // Outside the team only what happens to him in the world counts.
             foreach (var temporary in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
-                if (temporary.IsActive(Services.Current.Clock.UtcNow) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
+                if (temporary.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);

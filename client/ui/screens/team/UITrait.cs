@@ -89,7 +89,7 @@ public class UITemporaryTrait : UITrait
     protected override void OnFrame()
     {
         if (temporaryTrait is not { ET: > 0 } trait) return;
-        var now = Services.Current.Clock.UtcNow;
+        var now = ServerTime.GetCurrentServerTime();
         GameUtility.FormatTimeSpan(trait.GetTimeLeft(now), timeText);
         if (trait.IsActive(now)) return;
 
