@@ -26,10 +26,7 @@ public static class TyrePerformanceUtility
         return $"{from}-{to}%";
     }
 
-    public static Tread GetTreadWithLeastTimeCost()
-    {
-        var session = Game.instance.sessionManager;
-        var laps = Math.Max(1, Math.Min(Game.instance.player.team.GetForecastingRangeLaps() + 1, session.GetLapsRemaining()));
-        return TreadCosts.BestFor(laps, session.GetNormalizedSessionTime(), session.lapCount, session.eventDetails!.weather.GetNormalizedTrackWaterAtNormalizedTime);
-    }
+    /// <summary>On the grid.</summary>
+    public static Tread GetTreadWithLeastTimeCost() =>
+        TreadCosts.ForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

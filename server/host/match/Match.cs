@@ -278,7 +278,7 @@ public sealed class Match
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = TreadCosts.ForStart(Race.gameData.raceEventDetails);
+        var tread = TreadCosts.ForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.Ask(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Note($"Match {_plan.Id} has no grid: {failure}");

@@ -39,9 +39,8 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     private float Lead => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
-    /// <summary>The tread for the first three laps of a race whose cars aren't there yet.</summary>
-    public static TyreSet.Tread ForStart(RaceEventDetails race) =>
-        BestFor(3, 0, DesignData.instance.GetLapCount(), race.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+    /// <summary>The tread for the first three laps. The grid counts it for everybody, however many laps of forecast a team has.</summary>
+    public static TyreSet.Tread ForStart(int lapCount, Func<float, float> waterAt) => BestFor(3, 0, lapCount, waterAt);
 
     /// <summary>The tread for some laps from now on. One that saves more than a stop wins before they are over.</summary>
     /// <param name="progress">Of the race, 0 to 1.</param>

@@ -46,11 +46,18 @@ public class MatchRaceTests
         run.ToPodium(() => run.Hold(Truths.Cars(RaceRun.View, race), 120));
     }
 
+    /// <summary>On a track that dries up, also for a team that sees that coming.</summary>
     [Fact]
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            (call.Place.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
+            Backend.Grants.GiveCard(call, call.Deck.Strategies[0].ItemId = "ML13");
+        });
+        run.Restart();
+        Services.Current.ArrangeMatches = options => options with { Backend = MotionBenchmark.Weather.Over(options.Backend, isWet: true) };
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         var told = run.At<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
         run.At<GridScreen>();
