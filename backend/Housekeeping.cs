@@ -16,6 +16,8 @@ public static class Housekeeping
         Pictures.HideForgotten(call);
         FinishWork(call);
         RestoreClosedParts(call);
+        // Newcomers get them when they choose theirs. Whoever skipped that has them as well.
+        if (!TutorialFunctions.IsLed(call)) CarFunctions.GiveFirstCars(call);
         CosmeticFunctions.GiveReached(call);
         DilemmaFunctions.AskAgain(call);
         call.Server.Shop.JoinMemberships(call);

@@ -33,8 +33,6 @@ public static class NewAccount
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
         player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLivery }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
-        // Newcomers get the others when they choose theirs.
-        if (!newcomer) CarFunctions.GiveFirstCars(call);
         new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());

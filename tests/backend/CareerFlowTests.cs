@@ -30,7 +30,9 @@ public class CareerFlowTests
     public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
     {
         using var career = new TestCareer();
-        // Whoever skips the lessons has the same ones: no shop sells them.
+        // Whoever skips the lessons has the same ones, also in an older career: no shop sells them.
+        career.Arrange(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
+        career.Restart();
         var founded = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
