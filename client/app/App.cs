@@ -231,6 +231,8 @@ public sealed class App : Component
         // The picture that it waited for will not come any more.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
+        // A fault has ended with its game: what breaks in this one is told, and its races count.
+        mErrorShown = false;
     }
 
     /// <summary>The bundles are there: what needs no game can load.</summary>

@@ -516,4 +516,23 @@ public sealed class BootTests : IDisposable
         game.World.Frames(3);
         Assert.True(game.World.Quitting);
     }
+
+    /// <summary>The game starts anew while its player writes to somebody about the first one.</summary>
+    [Fact]
+    public void An_error_is_told_also_after_a_long_absence_from_another_one()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        Break();
+        game.Sleep(6);
+        Assert.True(game.World.Until(() => StartedGame.Screen != "HomeScreen"));
+        Assert.True(game.World.Until(() => StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        Break();
+
+        void Break()
+        {
+            Log.Error("Something broke.");
+            game.World.Frames(20);
+            Assert.True(UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
+        }
+    }
 }
