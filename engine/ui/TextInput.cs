@@ -132,7 +132,8 @@ public sealed class TextInput : Control
                 break;
             case Engine.Key.Delete when _selected: Clear(); return;
             case Engine.Key.Delete when _caret < _text.Length: Text = _text.Remove(_caret, 1); break;
-            case Engine.Key.A when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
+            // Keys are named by their place: on French keyboards A stands where others have Q.
+            case Engine.Key.A or Engine.Key.Q when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
             case Engine.Key.V when Input.Held(Engine.Key.Control): Paste(); return;
             case Engine.Key.C when Input.Held(Engine.Key.Control): Clipboard.Text = _text; return;
             case Engine.Key.Enter:

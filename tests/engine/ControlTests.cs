@@ -264,6 +264,12 @@ public class ControlTests : IDisposable
         _world.Type("c");
         _world.Frame();
         Assert.Equal("C", field.Text);
+        _world.PressKey(Key.Control);
+        _world.TapKey(Key.Q);
+        _world.ReleaseKey(Key.Control);
+        _world.Type("d");
+        _world.Frame();
+        Assert.Equal("D", field.Text);
 
         // Nobody can read what the typeface doesn't have.
         other.Node.SetActive(true);
