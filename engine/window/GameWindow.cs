@@ -379,6 +379,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
             (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
         };
+        // Macs copy and paste with another one.
+        if (OperatingSystem.IsMacOS()) map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
         for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
         foreach (var own in Enum.GetValues<Key>())
             if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt) && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
