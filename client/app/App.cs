@@ -154,13 +154,13 @@ public sealed class App : Component
     {
         mSaveMonitor?.Dispose();
         mSaveMonitor = null;
-        notifications.ClearAllNotifications();
         TallyhornManager.OnPause(false);
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
             if ((Passed - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
             {
+                notifications.KeepList();
                 RestartGame(false, true);
                 return;
             }
@@ -177,6 +177,7 @@ public sealed class App : Component
         else if (Game.IsActive() && Game.IsActiveAndComplete()) Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
 
         mProcessPlayfabQueue = true;
+        notifications.ClearAllNotifications();
         if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
         if (stateManager.IsCurrentState(AppState.StateType.Playing) && Game.IsActiveAndComplete() && Game.instance.stateManager.IsInState(EGameState.Frontend))
             notifications.Initialize();

@@ -71,6 +71,9 @@ public sealed class AppNotifications
 
     public bool HasInitialized() => mInitialized;
 
+    /// <summary>The player is back, but the game starts anew: what it has left to be told holds until it has loaded.</summary>
+    public void KeepList() => mInitialized = false;
+
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
         (Wants(TOURNAMENT_NOTIFICATIONS_ENABLED), Wants(HQ_NOTIFICATIONS_ENABLED), Wants(SPONSOR_NOTIFICATIONS_ENABLED));
 

@@ -131,6 +131,25 @@ public sealed class BootTests : IDisposable
         game.AtHome();
     }
 
+    /// <summary>Many come back to a minimised game to close it.</summary>
+    [Fact]
+    public void Who_closes_a_game_that_starts_anew_is_reminded_all_the_same()
+    {
+        using var game = new StartedGame(_profile, new() { HasWindow = true }).AtHome();
+        AppNotifications.SetNotificationsEnabled(true);
+        App.instance.notifications.Initialize();
+        game.World.Pause(true);
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        File.WriteAllText(list, "[]");
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
+        game.World.Pause(false);
+        game.World.Frames(40);
+        App.instance.notifications.ScheduleNotifications();
+        Assert.True(File.Exists(list));
+        game.AtHome();
+        Assert.False(File.Exists(list));
+    }
+
     [Fact]
     public void A_clock_that_is_put_right_is_no_absence()
     {
