@@ -35,7 +35,8 @@ public sealed class AppNotifications
     private readonly DesktopNotifications mDesktop;
     private readonly Task<bool> mAnswers;
 
-    public AppNotifications() : this(World.Current.Options.DataFolder, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
+    /// <summary>A game without a window has nobody to remind, and leaves the list alone that waits for whoever closed one.</summary>
+    public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
 
     /// <param name="profile">The player's folder.</param>
     /// <param name="bus">The message bus of his desktop.</param>

@@ -87,6 +87,15 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_has_his_reminders_listed_still_hears_of_them()
+    {
+        using (new StartedGame(_profile).AtHome()) AppNotifications.SetNotificationsEnabled(true);
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        File.WriteAllText(list, "[]");
+        using (new StartedGame(_profile).AtHome()) Assert.True(File.Exists(list));
+    }
+
+    [Fact]
     public void Damaged_settings_cost_no_career()
     {
         string before;
