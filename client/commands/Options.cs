@@ -167,12 +167,17 @@ public sealed class Options
         };
     }
 
-    public GameRun StartGame(bool hasWindow = false) => new(_game with
+    public GameRun StartGame(bool hasWindow = false)
     {
-        HasWindow = hasWindow,
-        Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
-        FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.Neighbour == null && !_game.IsSeasoned,
-    });
+        // Nobody's career begins because he looks what it would bring: its first steps would be gone.
+        if (!hasWindow && _game is { Backend: null, Neighbour: null } && !RunOptions.HasCareer) LeaveCareerAlone();
+        return new(_game with
+        {
+            HasWindow = hasWindow,
+            Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
+            FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.Neighbour == null && !_game.IsSeasoned,
+        });
+    }
 
     /// <summary>The pages without a game behind them.</summary>
     public InterfaceRun StartInterface(bool live = false) => new(Width, Height, _game.Language, _game.Seed ?? 1, _game.Profile, live);
