@@ -302,7 +302,14 @@ public static class PostRaceRewards
         if (reward == null && Current.Unread == null) return;
         BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), error: _ => { });
         Current.Unread = null;
-        if (reward == null) return;
+        game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
+        if (reward != null) TakeOver(game, reward);
+        // He may have been called to a race, and heard of the last one in its place.
+        game.raceQueueManager.FollowCall();
+    }
+
+    private static void TakeOver(Game game, RewardsResult reward)
+    {
         if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } won)
@@ -326,8 +333,6 @@ public static class PostRaceRewards
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
         (Current.mPostRaceReward, Current.mDriverData) = (null, []);
-        // He may have been called to a race, and heard of the last one in its place.
-        game.raceQueueManager.FollowCall();
     }
 }
 

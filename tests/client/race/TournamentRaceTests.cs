@@ -110,4 +110,24 @@ public class TournamentRaceTests
         run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
         run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
     }
+
+    /// <summary>The notice comes first, and the call meanwhile.</summary>
+    [Fact]
+    public void Whoever_hears_of_his_last_race_at_the_start_is_entered_for_the_tournament_afterwards()
+    {
+        using var run = new RaceRun();
+        GoToFirstDay(run);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 });
+            RaceSettlement.Settle(call);
+        });
+        run.Restart();
+        Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        run.Until(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
+        Assert.False(Game.raceQueueManager.isInQueue);
+        run.Notice().OnContinueButton();
+        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament, 600);
+    }
 }
