@@ -178,7 +178,8 @@ public static class PostRaceRewards
     public static void GetPostRaceStatsAndRewards()
     {
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
-        Current.mPostRaceReward = null;
+        // A friend's link may have led past the notice of the last one: it counts all the same.
+        if (Current.mPostRaceReward is { } unseen) TakeOver(Game.instance, unseen);
         if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessAtOnce(Current);
         else ProcessRewardsFirst(Current);
     }

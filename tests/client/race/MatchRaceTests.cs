@@ -374,4 +374,23 @@ public class MatchRaceTests
         run.At<PostRaceRewardsScreen>();
         Assert.False(hasPaid);
     }
+
+    [Fact]
+    public void Whoever_races_friends_before_he_has_looked_at_his_last_result_keeps_what_it_has_brought()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Accept(VLTShared.GameModes.Championship);
+        run.Restart();
+        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
+        Accept(VLTShared.GameModes.PlayWithFriends);
+        PostRaceRewards.TryAndProcessRaceResults();
+        run.Until(() => PostRaceRewards.GetPostRaceRewards()?.GM == (int)VLTShared.GameModes.PlayWithFriends);
+        var place = Game.player.playerChampionshipData;
+        Assert.True(points > 0);
+        Assert.Equal(points, place.GetTotalChampionshipPoints(place.currentChampionship!));
+
+        static void Accept(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = mode, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 1, D2Pos = 12 }));
+    }
 }
