@@ -66,11 +66,16 @@ public abstract class PlayWithFriends_Action : MatchStage
 
     /// <returns>Whether nothing is left to ask.</returns>
     protected virtual bool OnReply(NetworkPacket packet) => true;
-    protected virtual bool OnRequestAuth() => true;
+
+    /// <summary>The room leads the player back, and then he still wants it.</summary>
+    protected virtual bool OnRequestAuth() => false;
     protected virtual void OnTimeout() { }
 
+    /// <summary>The server hasn't heard of it yet.</summary>
+    public bool IsOnItsWay => mLoop.isRunning;
+
     /// <summary>Also while the team goes out that the order has to wait for.</summary>
-    public bool IsRunning => mLoop.isRunning || Client.submission.isRunning;
+    public bool IsRunning => IsOnItsWay || Client.submission.isRunning;
     protected void Begin() => mLoop.Start();
 
     public virtual void Stop()
@@ -185,6 +190,8 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     public void Start() => BeginWithTeam();
     protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
 
+    /// <summary>Who is back in the room sees who else is, and starts it himself.</summary>
+    protected override bool OnRequestAuth() => true;
     protected override void OnTimeout() => Stop();
 }
 
@@ -206,9 +213,6 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
         End();
         return true;
     }
-
-    /// <summary>The room leads the player back, and then he still wants it.</summary>
-    protected override bool OnRequestAuth() => false;
 
     protected override void OnTimeout()
     {

@@ -58,8 +58,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
             // Called off: too few are left.
             else (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         }
-        if (room.raceDetails != null) SyncRaceDetails(room.raceDetails);
-        if (room.lobbyOptions != null) SyncLobbyOptions(room.lobbyOptions);
+        // What the host has just settled holds until the server has heard of it: else it would be told its own old wishes.
+        if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsOnItsWay) SyncRaceDetails(room.raceDetails);
+        if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsOnItsWay) SyncLobbyOptions(room.lobbyOptions);
     }
 
     public bool SetNewState(GroupState state)

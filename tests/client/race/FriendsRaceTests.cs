@@ -142,6 +142,36 @@ public class FriendsRaceTests
         Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
     }
 
+    private static void OpenRoom(RaceRun run)
+    {
+        run.Until(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.At<CreateLobbyScreen>().createLobbyButton.Click();
+        run.At<LobbyScreen>();
+    }
+
+    /// <summary>The page asks how things stand in the room as soon as the host is back there.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_race_that_the_host_has_settled_stays_although_the_server_did_not_hear_it_at_once(bool hasToLogIn)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        OpenRoom(run);
+        var network = MultiplayerClient.instance.network;
+        var settled = new VLTShared.PWFRaceDetails().Setup(false, Room.GetRaceDetails().circuitName == 7 ? 8 : 7, 0, 1, 1);
+
+        network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        Room.SetRaceDetails(settled);
+        run.Frame();
+        if (hasToLogIn) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
+        network.SetTarget(Services.Current.OwnMatchServer!.Address);
+        Room.Start();
+        run.Until(() => !Room.actionManager.raceDetailsAction.IsRunning);
+        var heard = Services.Current.OwnMatchServer!.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
+        Assert.Equal((settled.circuitName, settled.raceLength), (heard.circuitName, heard.raceLength));
+    }
+
     /// <summary>Both read what the host has chosen for the race, and what he says.</summary>
     private static void Agree(TwoGames.Player game, bool isHost, ref string[] chosen)
     {
