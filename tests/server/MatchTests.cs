@@ -112,6 +112,19 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_calls_his_search_off_while_it_begins_stays_at_home_and_keeps_his_fee()
+    {
+        var who = Pay("hasty");
+        var guest = Invite(who);
+        Until(() => guest.At == MatchGuest.Stage.Joining);
+        guest.Say(_server.Now, MessageType.HUB_command_CancelQueue);
+        Until(() => guest.Heard.ContainsKey(MessageType.HUB_response_CancelQueue));
+        _guests.Clear();
+        Until(() => Elapsed(5));
+        Assert.True(Has(who.Id, RaceEntryFunctions.FeeKey));
+    }
+
+    [Fact]
     public void Nobody_waits_for_the_clock_when_all_have_chosen_their_tyres()
     {
         _server.Dispose();

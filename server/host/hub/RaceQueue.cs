@@ -67,7 +67,8 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (_asking.Add(player))
             server.Ask(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
             {
-                _asking.Remove(player);
+                // He may have called it off by now.
+                if (!_asking.Remove(player)) return;
                 if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
                 else if (wish == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
                 else if (!Contains(player) && hub.Find(player) == session) Add(session, wish);
@@ -91,6 +92,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         if (_opening.Contains(session.PlayerId) || hub.MatchOf(session.PlayerId) is { IsOver: false }) Answer(session, RSPQueueCancelStatus.NotInQueue);
         else
         {
+            _asking.Remove(session.PlayerId);
             Leave(session);
             Answer(session, RSPQueueCancelStatus.Successfull);
         }
