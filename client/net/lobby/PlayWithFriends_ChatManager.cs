@@ -72,6 +72,6 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     {
         mChat.AddRange(news.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID
             && (uint)line.chatOption < (uint)chatOptions.Length));
-        lastChatUpdateTimeMS = mCurrentChatTimeMS = news.lastChatUpdateTimeMS;
+        lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, news.lastChatUpdateTimeMS);
     }
 }

@@ -287,6 +287,9 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
     private readonly PlayWithFriends_LobbyManager mManager;
     private readonly MultiplayerMessageLoop mPingLoop;
 
+    /// <summary>By the server's clock: when the room was as it is known here.</summary>
+    private long mNewest;
+
     public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) : base(client)
     {
         mManager = inManager;
@@ -303,7 +306,12 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
         });
     }
 
-    public void Start() => mPingLoop.Start();
+    public void Start()
+    {
+        mNewest = 0;
+        mPingLoop.Start();
+    }
+
     public void Stop() => mPingLoop.Stop();
 
     private void Reconnect()
@@ -318,6 +326,9 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
         {
             case MessageType.GROUP_response_GroupData:
                 var room = packet.ReadBody<RSPGroupData>();
+                // Packets overtake each other: what comes late calls off no race.
+                if (room.serverTimeUTCMS < mNewest) break;
+                mNewest = room.serverTimeUTCMS;
                 mManager.dataManager.Sync(room);
                 mManager.groupManager.SyncPlayers(room, () => mManager.listener?.OnUIUpdateRequest());
                 break;

@@ -1,3 +1,6 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
 namespace Tests;
 
 /// <summary>What the game thinks of its connection to a match server.</summary>
@@ -94,6 +97,24 @@ public sealed class ConnectionTests : TestRun
         public void OnClientReconnectAttemptStart() => Attempts++;
         public void OnClientLobbyReconnectError(PlayWithFriendsError error) { }
         public void OnClientLobbyReconnectCancelled() { }
+    }
+
+    /// <summary>Packets overtake each other.</summary>
+    [Fact]
+    public void What_a_room_says_late_calls_off_no_race_and_repeats_no_line()
+    {
+        var rooms = PlayWithFriends.instance;
+        rooms.OnStart();
+        rooms.SetPlayerInLobby(true);
+        rooms.lobbyManager.Start();
+        foreach (var (time, state) in new[] { (2000, GroupState.Queue), (1000, GroupState.Lobby) })
+        {
+            Hear(MessageType.GROUP_response_GroupData, new RSPGroupData { serverTimeUTCMS = time, startRaceTimeUTCMS = 17_000, state = state });
+            Hear(MessageType.GROUP_response_sync_Chat, new RSPChatSyncGroup { lastChatUpdateTimeMS = time });
+        }
+        Assert.Equal((GroupState.Queue, 2000), (rooms.lobbyManager.dataManager.mState, rooms.lobbyManager.chatManager.lastChatUpdateTimeMS));
+
+        void Hear(MessageType type, object body) => rooms.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
     }
 
     [Fact]
