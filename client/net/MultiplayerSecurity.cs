@@ -18,7 +18,8 @@ public sealed class MultiplayerSecurity
 
     public byte[] GetAuthCode() => mAuthCode;
 
-    public void RegenerateAuthCredentials() => mAES.Key = mAuthCode = RandomNumberGenerator.GetBytes(authCodeByteLength);
+    public void SetAuthCode(byte[] inAuthCode) => mAES.Key = mAuthCode = inAuthCode;
+    public void RegenerateAuthCredentials() => SetAuthCode(RandomNumberGenerator.GetBytes(authCodeByteLength));
 
     /// <summary>Each match server has its own.</summary>
     /// <returns>False for what is no certificate.</returns>

@@ -15,6 +15,9 @@ public sealed class ServerLoginManager : MatchStage
     private bool mIsPlayerInLoginQueue, mIsLoggingIn;
     private double mLastRelogin = double.MinValue;
 
+    /// <summary>By it the server knows the player until he has logged in anew.</summary>
+    private byte[] mFormerAuthCode = [];
+
     public ServerLoginManager(MultiplayerClient client) : base(client)
     {
         mLoginLoop = Loop(new()
@@ -51,6 +54,7 @@ public sealed class ServerLoginManager : MatchStage
         }
         mIsLoggingIn = true;
         (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (inSuccess, inError, inQueue);
+        mFormerAuthCode = Network.security.GetAuthCode();
         if (isReconnecting) Network.security.RegenerateAuthCredentials();
         mIsPlayerInLoginQueue = hasPlayerLoggedToServers = false;
         mLoginLoop.settings.timeoutMessageMaxCounter = isReconnecting ? maxRetriesReconnecting : maxRetriesLogin;
@@ -138,6 +142,8 @@ public sealed class ServerLoginManager : MatchStage
     private void Fail(ServerLoginErrorStatus status)
     {
         Debug.Log($"[Auth Request Response Error] - {status}");
+        // What he says under another one is junk to it: it would never ask him to log in again.
+        Network.security.SetAuthCode(mFormerAuthCode);
         End(mServerAuthErrorHandler, status);
     }
 

@@ -289,6 +289,20 @@ public class MatchRaceTests
         Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
     }
 
+    /// <summary>A router that connects anew, and is gone once more a moment later.</summary>
+    [Fact]
+    public void Whoever_gets_another_address_and_loses_his_line_as_he_logs_in_is_back_in_his_race()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var (login, dead) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
+        run.SpoilLine(10, line => (line.Loss, line.Delay) = (dead > 0 && !login.hasPlayerLoggedToServers && dead-- > 0 ? 1 : 0, 0));
+        run.CareerRace(GameModes.Exhibition);
+        dead = 15 * 30;
+        MultiplayerClient.instance.network.ForceStopClient(false);
+        run.Until(() => dead == 0);
+        run.Until(() => login.hasPlayerLoggedToServers, 30 * 30);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
