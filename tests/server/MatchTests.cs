@@ -234,6 +234,22 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one()
+    {
+        var who = Pay("torn");
+        var before = Invite(who);
+        Until(() => before.News != null);
+        _guests.Clear();
+        before.Dispose();
+        // Only the backend hears of it.
+        Assert.NotNull(_backend.Change(who.Id, MatchDesk.Leave));
+        var after = Invite(Pay("torn"));
+        Until(() => after.News != null);
+        Assert.NotEqual(before.Match!.matchUuid, after.Match!.matchUuid);
+        Assert.Single(_server.Hub.Matches);
+    }
+
+    [Fact]
     public void It_runs_by_itself_on_threads_of_its_own()
     {
         _server.Dispose();

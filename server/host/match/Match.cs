@@ -169,6 +169,15 @@ public sealed class Match
         if (PlaceOf(session.PlayerId) is { } place) place.Session = session;
     }
 
+    /// <summary>The player gave up while his line was dead: only the backend has heard of it.</summary>
+    internal void Release(string player)
+    {
+        if (PlaceOf(player) is not { } place) return;
+        place.HasLeft = true;
+        LetDrive(place, byComputer: true);
+        _hub.Free(this, player);
+    }
+
     // ---- Frame by frame ----
 
     /// <summary>One frame. Only one thread at a time.</summary>
@@ -306,9 +315,11 @@ public sealed class Match
         var isAway = now - place.Heard > Times.Silence;
         if (place.IsAway == isAway || place.HasLeft) return;
         place.IsAway = isAway;
-        _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
-            NetworkMessage.Of(place.Player)));
+        LetDrive(place, byComputer: isAway);
     }
+
+    private void LetDrive(Place place, bool byComputer) => _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team,
+        byComputer ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect, NetworkMessage.Of(place.Player)));
 
     // ---- What players say ----
 
