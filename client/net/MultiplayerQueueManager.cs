@@ -107,7 +107,7 @@ public sealed class MultiplayerQueueManager : MatchStage
                 });
                 break;
             case MessageType.HUB_response_CancelQueue:
-                if (inPacket.ReadBody<RSPQueueCancel>().response == RSPQueueCancelStatus.NotInQueue && status == MPManagerQueueStatus.inQueue)
+                if (inPacket.ReadBody<RSPQueueCancel>().response == RSPQueueCancelStatus.NotInQueue && status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress)
                 {
                     ServerLogin.SetPlayerToReauth();
                     SetStatus(MPManagerQueueStatus.CancelQueue_InQueueError);

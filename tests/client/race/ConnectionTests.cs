@@ -90,6 +90,21 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal((MPManagerQueueStatus.InQueue_TimeOut, 5), (queue.status, seconds));
     }
 
+    /// <summary>The match may end before the game has heard which one it is.</summary>
+    [Theory]
+    [InlineData(RSPQueueJoinStatus.Successfull)]
+    [InlineData(RSPQueueJoinStatus.MatchInProgress)]
+    public void Whoever_hears_that_no_race_awaits_him_any_more_waits_no_longer(RSPQueueJoinStatus joined)
+    {
+        var queue = MultiplayerClient.instance.managers.queueManager;
+        queue.SetState(MPManagerQueueState.JoinQueue);
+        Hear(MessageType.HUB_response_JoinQueue, new RSPQueueJoin { response = joined });
+        Hear(MessageType.HUB_response_CancelQueue, new RSPQueueCancel { response = RSPQueueCancelStatus.NotInQueue });
+        Assert.Equal(MPManagerQueueStatus.CancelQueue_InQueueError, queue.status);
+
+        void Hear(MessageType type, object body) => queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
+    }
+
     private sealed class Seeker : IPWFReconnectGroupHandler
     {
         public int Attempts;
