@@ -52,6 +52,8 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = patience, timeoutHandler = OnTimeout,
+            // A room that is gone only ever answers that he has to log in.
+            timeoutMaxTimeSec = patience > 0 ? (patience + 1) * every : 0,
             sendMessageHandler = type =>
             {
                 foreach (var body in Orders()) Network.SendMessage(type, NetworkMessage.Of(body));

@@ -150,6 +150,24 @@ public class FriendsRaceTests
         run.At<LobbyScreen>();
     }
 
+    [Fact]
+    public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        OpenRoom(run);
+        var before = Services.Current.OwnMatchServer!;
+        before.Dispose();
+        Services.Current.OwnMatchServer = null;
+        using var next = new MatchServer.MatchServer(new(before.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { IsStepped = true });
+        Room.actionManager.readyAction.Start(true);
+        TalkingToPlayfabDialogBox.ShowWhile(() => Room.actionManager.readyAction.IsRunning);
+        run.Until(() =>
+        {
+            next.Step(Engine.Clock.RealDelta);
+            return UIManager.instance.dialogBoxManager.openDialogs is [FriendsLobbyReconnectDialogBox];
+        }, 20 * 30);
+    }
+
     /// <summary>The page asks how things stand in the room as soon as the host is back there.</summary>
     [Theory]
     [InlineData(false)]
