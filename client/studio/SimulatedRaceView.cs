@@ -78,7 +78,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();
         public int Stops => car.timer.stops;
-        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, 0, Position))];
+        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select((lap, i) => new LapView(i + 1, lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();
         public float TyreCondition => car.setup.tyreSet.GetCondition();
         public float TyreLaps => In(() => car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate() / race.Race.circuitScene.GetTrackPath().data.length);

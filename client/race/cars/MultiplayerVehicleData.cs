@@ -23,6 +23,9 @@ public sealed class MultiplayerVehicleData
     public float fastestLapTime = float.MaxValue, currentLapTime;
     public int standingsPosition;
     public float sessionTime, lastLapTime;
+
+    /// <summary>The one that took <see cref="lastLapTime"/>.</summary>
+    public int lastLap;
     public int teamOrders;
 
     /// <summary>What the ordered stop will take, in seconds.</summary>
@@ -43,7 +46,7 @@ public sealed class MultiplayerVehicleData
 
     public void OnSessionStart()
     {
-        currentLap = standingsPosition = lastPitStopLap = stops = 0;
+        currentLap = lastLap = standingsPosition = lastPitStopLap = stops = 0;
         fuel.SetFuelTankCapacity();
         hasSeenChequeredFlag = hasCrossedStartLine = false;
         sessionTime = lastLapTime = currentLapTime = 0;
@@ -90,7 +93,7 @@ public sealed class MultiplayerVehicleData
 
     public void UpdateLaps(RegularNetworkState inState)
     {
-        (currentLapTime, lastLapTime, currentSector) = (inState.currentLapTime, inState.lastLapTime, inState.currentSector);
+        (currentLapTime, lastLap, lastLapTime, currentSector) = (inState.currentLapTime, inState.currentLap, inState.lastLapTime, inState.currentSector);
         UpdateCurrentLap(inState.currentLap);
         if (inState.lastPitStopLap > lastPitStopLap) stops++;
         lastPitStopLap = inState.lastPitStopLap;

@@ -6,8 +6,11 @@ public sealed class SessionTimer
     public sealed class LapData
     {
         public readonly float[] sector = new float[sectorCount];
-        public float time, gapToLeader;
-        public int position;
+
+        /// <summary>0 until it is told.</summary>
+        public float time;
+        public float gapToLeader;
+        public int number, position;
     }
 
     public sealed class PitstopData
@@ -22,22 +25,14 @@ public sealed class SessionTimer
     public float gapToLeader, gapToAhead, gapToBehind;
     public readonly List<LapData> lapData = [];
     private int mCurrentLap;
-    private float mLapTime;
 
     public void OnUpdate(RacingVehicle inVehicle)
     {
         var data = inVehicle.vehicleData;
         // The clock by which news is shown may be set back a little: that begins no lap.
-        if (data.currentLap < mCurrentLap) return;
-        if (data.currentLap == mCurrentLap)
-        {
-            mLapTime = Math.Max(mLapTime, data.currentLapTime);
-            return;
-        }
-
-        // The lap's own time, once it is known; what the running clock showed last can be half a second short.
-        var time = data.lastLapTime > 0 ? data.lastLapTime : mLapTime;
-        lapData.Add(new() { time = time, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
-        (mCurrentLap, mLapTime) = (data.currentLap, 0);
+        if (data.currentLap > mCurrentLap)
+            lapData.Add(new() { number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
+        // In a match the picture counts a lap seconds before its time is told.
+        if (lapData is [.., var last] && last.number == data.lastLap) last.time = data.lastLapTime;
     }
 }

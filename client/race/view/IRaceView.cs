@@ -82,7 +82,8 @@ public interface IRaceView
 }
 
 /// <summary>A lap that a car has done.</summary>
-public readonly record struct LapView(float Time, float GapToLeader, int Position);
+/// <param name="Time">0 until it is told.</param>
+public readonly record struct LapView(int Number, float Time, float GapToLeader, int Position);
 
 public enum TraitSource { Driver, Strategy, Engine }
 

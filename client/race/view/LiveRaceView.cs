@@ -109,7 +109,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;
         public int Stops => Data.stops;
-        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, lap.gapToLeader, lap.position))];
+        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.number, lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;
         public float TyreCondition => Data.tyreSet.GetCondition();
         public float TyreLaps => IsPlayers ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f) : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLength;

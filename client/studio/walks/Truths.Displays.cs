@@ -41,6 +41,7 @@ public static partial class Truths
             yield return Differs($"{name}'s boost", car.FanBoost, own.fanBoostController.mode);
             yield return Differs($"{name}'s stops", car.Stops, own.timer.stops);
             yield return Differs($"{name}'s laps", car.Lap, own.timer.lap);
+            if (car.Laps is [.., var lap] && lap.Number <= own.timer.lap) yield return Differs($"time of {name}'s lap {lap.Number}", lap.Time, own.timer.lapData[lap.Number - 1].time, .01f);
             yield return Differs($"{name}'s condition", car.CarCondition, own.performance.carCondition.carConditionNormalized, .05f);
             yield return Differs($"{name}'s tyre condition", car.TyreCondition, own.setup.tyreSet.GetCondition(), .2f);
             yield return Differs($"{name}'s fuel", car.FuelLaps, fuel.GetFuelLapsRemainingFloat(), .5f);

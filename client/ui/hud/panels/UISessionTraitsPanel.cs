@@ -27,7 +27,8 @@ public class UISessionTraitsPanel : UIElement
     public UIDriverPanel panel = null!;
     private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
-    private int mLap = -1, mPosition = -1, mLapCount = -1;
+    private int mLap = -1, mPosition = -1;
+    private (int Count, float LastTime) mLaps;
 
     protected override void Layout(Ui ui)
     {
@@ -58,7 +59,7 @@ public class UISessionTraitsPanel : UIElement
 
     public void Open(ICarView car)
     {
-        (mVehicle, mLap, mPosition, mLapCount) = (car, -1, -1, -1);
+        (mVehicle, mLap, mPosition, mLaps) = (car, -1, -1, (-1, 0));
         driverName.Text = $"{car.FirstName} {car.LastName}";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
@@ -96,15 +97,16 @@ public class UISessionTraitsPanel : UIElement
     private void UpdateLapData(ICarView car)
     {
         var laps = car.Laps;
-        if (laps.Count == mLapCount) return;
-        mLapCount = laps.Count;
+        var known = (laps.Count, laps.LastOrDefault().Time);
+        if (known == mLaps) return;
+        mLaps = known;
         for (var i = 0; i < lapEntries.Length; i++)
         {
-            lapEntries[i].SetActive(i < mLapCount);
-            if (i >= mLapCount) continue;
-            var lap = laps[mLapCount - 1 - i];
-            lapEntries[i].lapNumber.Text = (mLapCount - i).ToString(Localisation.numberFormatter);
-            lapEntries[i].lapTime.Text = GameUtility.GetLapTimeText(lap.Time);
+            lapEntries[i].SetActive(i < laps.Count);
+            if (i >= laps.Count) continue;
+            var lap = laps[^(i + 1)];
+            lapEntries[i].lapNumber.Text = lap.Number.ToString(Localisation.numberFormatter);
+            lapEntries[i].lapTime.Text = lap.Time > 0 ? GameUtility.GetLapTimeText(lap.Time) : "-";
             lapEntries[i].gapToLeader.Text = lap.GapToLeader <= 0 ? "-" : GameUtility.GetGapTimeText(lap.GapToLeader, true);
             GameUtility.OrdinalStringSetRichText(lap.Position, lapEntries[i].position);
         }
