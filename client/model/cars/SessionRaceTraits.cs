@@ -8,7 +8,8 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
     {
         mVehicle = inVehicle;
         var ids = new List<int>();
-        Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
+        // None works in a newcomer's guided races.
+        if (!Game.instance.localSimManager.isTrial) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
         foreach (var id in ids)
             if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
         mIsTraitActive = new bool[mTraitCache.Count];

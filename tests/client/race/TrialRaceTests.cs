@@ -98,6 +98,7 @@ public class TrialRaceTests
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
         // Nothing moves while there is something to read, and nothing is made up for.
         var tutorial = RaceRun.Game.tutorialManager;
