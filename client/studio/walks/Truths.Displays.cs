@@ -105,7 +105,7 @@ public static partial class Truths
         if (Read<UISessionEndingWidget>() is { } finish) yield return Differs("cars still racing", finish, race.Cars.Count(IsRacing), 3);
         if (Read<UISessionFastestLapWidget>() is { } fastest) yield return Differs("fastest lap", fastest.Contains(race.FastestLapCar!.NameInRace), true);
         if (Read<UISessionWinnerWidget>() is { } best)
-            yield return Differs($"best team in \"{best}\"", best.Contains(race.Cars.GroupBy(car => car.TeamName).MaxBy(team => team.Sum(car => race.GetPoints(car.Position)))!.Key), true);
+            yield return Differs($"best team in \"{best}\"", best.Contains(race.Standings.GroupBy(car => car.TeamName).MaxBy(team => team.Sum(car => race.GetPoints(car.Position)))!.Key), true);
 
         string? Read<T>() where T : UIElement => hud.Node.Below<T>(alsoInactive: false).FirstOrDefault() is { } banner ? string.Join(' ', banner.Node.Below<Label>(alsoInactive: false).Select(label => label.Text)) : null;
     }
