@@ -122,6 +122,22 @@ public class DrivingTests
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
 
+    /// <summary>On circuits whose corners are slower than its limit, too.</summary>
+    [Fact]
+    public void A_virtual_safety_car_makes_no_lap_faster()
+    {
+        Assert.InRange(ThirdLap(isLimited: true), ThirdLap(isLimited: false) + 1, 120);
+
+        static float ThirdLap(bool isLimited)
+        {
+            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Rome) { Laps = 12 }, seed: 1);
+            race.RunUntil(() => race.Session.lap == 2);
+            if (isLimited) race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+            race.RunUntil(() => race.Cars.ToArray().All(car => car.timer.lap >= 3 || car.behaviourManager.isOutOfRace));
+            return race.Cars.ToArray().Where(car => car.timer.lap >= 3 && car.timer.stops == 0).Average(car => car.timer.lapData[2].time);
+        }
+    }
+
     [Fact]
     public void Whoever_starts_well_is_further_ahead_after_a_lap()
     {

@@ -29,8 +29,10 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
+        // Under a virtual one each stays as it is: the average car, on fresh tyres, would lap slow circuits faster than any in the race.
+        if (car.race.sessionManager.flag != SessionManager.Flag.SafetyCar) return;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
-        if (car.race.sessionManager.flag == SessionManager.Flag.SafetyCar) car.mStrategy.OnSafetyCarEvent();
+        car.mStrategy.OnSafetyCarEvent();
     }
 
     public override void SimulationUpdate()
