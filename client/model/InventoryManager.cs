@@ -30,9 +30,10 @@ public sealed partial class InventoryManager
     /// <summary>A driver's mood runs out by itself, and his skills change with it, though not in the middle of a race.</summary>
     public void Update()
     {
-        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || ServerTime.GetCurrentServerTime() < mMoodsSeen.AddMinutes(1)) return;
-        var since = mMoodsSeen;
-        mMoodsSeen = ServerTime.GetCurrentServerTime();
+        var (since, now) = (mMoodsSeen, ServerTime.GetCurrentServerTime());
+        // Where the machine's clock was set, the last look may lie hours ahead.
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - since).Duration() < TimeSpan.FromMinutes(1)) return;
+        mMoodsSeen = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
         if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.RefreshCurrentPage();

@@ -108,7 +108,8 @@ public class ReturnTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         var (usual, clock) = (Skills(), Services.Current.Clock);
-        // The machine's own clock is wrong.
+        // The machine's own clock has been set, and the service was asked only after that.
+        Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(usual, Skills());
