@@ -233,20 +233,24 @@ public sealed class MatchTests : IDisposable
         Assert.True(after.News!.carStates[0]!.currentLapTime > 0);
     }
 
-    [Fact]
-    public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]    // the cars are not there yet
+    public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one(bool isEarly)
     {
         var who = Pay("torn");
-        var before = Invite(who);
-        Until(() => before.News != null);
-        _guests.Clear();
+        var (before, other) = (Invite(who), Invite(Pay("faithful")));
+        Until(() => _guests.TrueForAll(guest => isEarly ? guest.Timetable != null : guest.News != null));
+        _guests.Remove(before);
         before.Dispose();
         // Only the backend hears of it.
         Assert.NotNull(_backend.Change(who.Id, MatchDesk.Leave));
         var after = Invite(Pay("torn"));
-        Until(() => after.News != null);
+        Until(() => after.News != null && other.News != null);
         Assert.NotEqual(before.Match!.matchUuid, after.Match!.matchUuid);
-        Assert.Single(_server.Hub.Matches);
+        Until(() => Elapsed(2));
+        var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == before.Match.matchUuid);
+        Assert.True(left.Race.vehicleManager.vehicles[2 * before.Team].player.LetAIDecisionMaking());
     }
 
     [Fact]

@@ -172,9 +172,7 @@ public sealed class Match
     /// <summary>The player gave up while his line was dead: only the backend has heard of it.</summary>
     internal void Release(string player)
     {
-        if (PlaceOf(player) is not { } place) return;
-        place.HasLeft = true;
-        LetDrive(place, byComputer: true);
+        if (PlaceOf(player) is { } place) place.HasLeft = true;
         _hub.Free(this, player);
     }
 
@@ -309,17 +307,15 @@ public sealed class Match
         _isRunning = true;
     }
 
-    /// <summary>Who is silent for too long is driven by the computer until he is back.</summary>
+    /// <summary>Who is silent for too long is driven by the computer until he is back, and who has left for good.</summary>
     private void Watch(Place place, double now)
     {
-        var isAway = now - place.Heard > Times.Silence;
-        if (place.IsAway == isAway || place.HasLeft) return;
+        var isAway = place.HasLeft || now - place.Heard > Times.Silence;
+        if (place.IsAway == isAway) return;
         place.IsAway = isAway;
-        LetDrive(place, byComputer: isAway);
+        _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+            NetworkMessage.Of(place.Player)));
     }
-
-    private void LetDrive(Place place, bool byComputer) => _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team,
-        byComputer ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect, NetworkMessage.Of(place.Player)));
 
     // ---- What players say ----
 
