@@ -256,20 +256,17 @@ public class ControlTests : IDisposable
         _world.Frame();
         Assert.Equal("BCDEFG", field.Text);
 
-        // What is typed takes the place of all that is selected.
-        _world.PressKey(Key.Control);
-        _world.TapKey(Key.A);
-        _world.ReleaseKey(Key.Control);
-        _world.TapKey(Key.C);
-        _world.Type("c");
-        _world.Frame();
-        Assert.Equal("C", field.Text);
-        _world.PressKey(Key.Control);
-        _world.TapKey(Key.Q);
-        _world.ReleaseKey(Key.Control);
-        _world.Type("d");
-        _world.Frame();
-        Assert.Equal("D", field.Text);
+        // What is typed takes the place of all that is selected. On French keyboards A stands where others have Q.
+        foreach (var all in new[] { Key.Q, Key.A })
+        {
+            _world.PressKey(Key.Control);
+            _world.TapKey(all);
+            _world.ReleaseKey(Key.Control);
+            _world.TapKey(Key.C);
+            _world.Type($"{all}");
+            _world.Frame();
+            Assert.Equal($"{all}", field.Text);
+        }
 
         // Nobody can read what the typeface doesn't have.
         other.Node.SetActive(true);
