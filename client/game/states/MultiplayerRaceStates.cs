@@ -68,7 +68,6 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         var data = MultiplayerClient.instance.data;
         Game.instance.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
             : Game.instance.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
-        PostRaceRewards.AwaitLeftRace();
         MultiplayerManager.GoToFrontend();
     }
 }

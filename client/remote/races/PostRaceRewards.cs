@@ -27,9 +27,6 @@ public static class PostRaceRewards
         /// <summary>No try brings an answer until the game has logged in again.</summary>
         public bool IsLoggedOut;
 
-        /// <summary>The player went home from a match that may go on without him.</summary>
-        public bool IsAwaited;
-
         /// <summary>A race that was settled in an earlier run, of which the player hasn't heard.</summary>
         public PostRaceProcessingResult? Unread;
     }
@@ -137,37 +134,23 @@ public static class PostRaceRewards
         }
     }
 
-    /// <summary>The computer drives for whoever has left a match behind a lost line.</summary>
-    public static void AwaitLeftRace() => Current.IsAwaited = true;
-
     /// <summary>What the last race has brought is told before the next one: whose result would take its place, and nobody would hear of it.</summary>
     /// <param name="whenNone">There is nothing to tell, or not yet.</param>
     public static void HearOfLastRace(Action whenNone)
     {
-        var flow = Current;
         // Whoever was quicker than the notice at home.
-        if (Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults))
+        if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
+        // The computer has driven for whoever left a match behind a lost line.
+        else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
         {
-            GoHome();
-            return;
-        }
-        if (!flow.IsAwaited)
-        {
-            whenNone();
-            return;
-        }
-        BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
-        {
-            var state = (RaceResultState)result.State;
-            flow.IsAwaited = state == RaceResultState.Waiting;
-            if (state != RaceResultState.HasResult)
+            if ((RaceResultState)result.State != RaceResultState.HasResult)
             {
                 whenNone();
                 return;
             }
-            OnGetPostRaceResultStateCallback(state, result.HasImprovedParts);
+            OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
             GoHome();
-        }, waits: true);
+        }, waits: true, priority: PlayFabUtils.Priority.High);
 
         static void GoHome()
         {

@@ -153,7 +153,8 @@ public class FriendsRaceTests
     [Fact]
     public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        // The new server has other letters than the one before.
+        using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenRoom(run);
         var before = Services.Current.OwnMatchServer!;
         before.Dispose();

@@ -355,14 +355,27 @@ public class MatchRaceTests
         run.At<PostRaceRewardsScreen>();
     }
 
-    [Fact]
-    public void Whoever_left_a_match_behind_a_lost_line_hears_of_its_result_before_he_races_again()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_left_a_match_behind_a_lost_line_hears_of_its_result_before_he_races_again(bool byMenu)
     {
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
-        run.LeaveMatch();
+        if (byMenu)
+        {
+            // Neither service nor match hears that he gives up, before it is over.
+            var server = Services.Current.OwnMatchServer!;
+            Services.Current.OwnMatchServer = null;
+            Line.Break();
+            ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
+            run.At<HomeScreen>();
+            server.Dispose();
+            Line.Mend();
+        }
+        else run.LeaveMatch();
         var hasPaid = false;
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => hasPaid = true);
         run.Notice().OnContinueButton();
