@@ -57,13 +57,15 @@ public static class PostRaceRewards
         SendUnsentResult();
     }
 
-    private static bool SendUnsentResult()
+    /// <param name="then">Asked with it, the backend might hear the question first: calls overtake each other.</param>
+    private static bool SendUnsentResult(Action? then = null)
     {
         if (Preferences.GetText(PreferenceKeys.UnsentRaceResult) is not { Length: > 0 } message) return false;
         BackendCalls.Send(server => server.PostRace_LocalSimPlayerResult(new() { message = message }), _ =>
         {
             Preferences.Delete(PreferenceKeys.UnsentRaceResult);
             Preferences.Save();
+            then?.Invoke();
         });
         return true;
     }
@@ -73,8 +75,8 @@ public static class PostRaceRewards
     {
         Current.Unread = login.UnreadResult;
         if (Current.Unread != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        if (Current.WasCutOff = SendUnsentResult()) GetPostRaceResultState();
-        else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
+        Current.WasCutOff = SendUnsentResult(GetPostRaceResultState);
+        if (!Current.WasCutOff) OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
     public static bool WasCutOff => Current.WasCutOff;

@@ -236,6 +236,25 @@ public class LocalRaceTests
         Assert.True(PostRaceRewards.WasCutOff);
     }
 
+    /// <summary>On a service the question could overtake it, and nobody would ask again.</summary>
+    [Fact]
+    public void What_a_race_has_brought_is_asked_when_its_result_has_arrived()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
+        var result = PlayFabUtils.ToJSON(RaceRun.Game.localSimManager.localSimulation.BuildRaceResults());
+        run.Restart();
+        Engine.Preferences.SetText(PreferenceKeys.UnsentRaceResult, result);
+        var asked = new List<string>();
+        Line.Break(Line.Trouble.Late, 1);
+        Line.Current.Asked += request => asked.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
+        PostRaceRewards.OnLogin(new());
+        Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(asked));
+        Line.Mend();
+        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null, 600);
+    }
+
     [Theory]
     [InlineData(EGameState.LocalSimPostQualifyingState, 0)]
     [InlineData(EGameState.LocalSimRaceState, 1)]
