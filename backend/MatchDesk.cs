@@ -355,7 +355,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public void Leave(MatchPlan match, string player) => server.Change(player, call =>
     {
-        if (call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id) Leave(call);
+        // His game says so, too, but that may take longer.
+        if (call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id) new PostRaceFunctions(call).PostRace_ForfeitRace();
     });
 
     /// <returns>The match that was left; none when there was none.</returns>

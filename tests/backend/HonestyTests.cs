@@ -186,6 +186,24 @@ public class HonestyTests
         Assert.Equal((DilemmaFunctions.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
+    /// <summary>Game and match server both tell of it, each on its own way.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_match_that_is_left_counts_once_whoever_says_so_first(bool serverFirst)
+    {
+        using var career = new TestCareer(series: 1);
+        var (mode, player, contract) = (GameModes.Exhibition, career.Login.PlayerId, career.Driver("DC18").ContractRaceCount);
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
+        var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetWish(player, mode)!, [player]);
+        career.Clock.Move(TimeSpan.FromMinutes(2));
+        if (serverFirst) career.Server.Matches.Leave(match, player);
+        var ticks = career.Call(server => server.PostRace_ForfeitRace());
+        if (!serverFirst) career.Server.Matches.Leave(match, player);
+        Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, ticks.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
+    }
+
     [Fact]
     public void Nobody_races_for_a_team_that_he_has_no_contract_with()
     {
