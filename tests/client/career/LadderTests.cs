@@ -33,7 +33,15 @@ public class LadderTests
         Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
         run.Until(() => (next = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
-        run.Press(next!.joinButton);
+        // Whoever has paid for a race of the old championship drives it first.
+        var queue = Game.instance.raceQueueManager;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+        queue.AddToQueue();
+        UI.RefreshCurrentPage();
+        Assert.False(next!.joinButton.Interactable);
+        queue.RemoveFromQueue(true);
+        UI.RefreshCurrentPage();
+        run.Press(next.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
         run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
         // A new car can be had here, too.

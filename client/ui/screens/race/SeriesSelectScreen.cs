@@ -377,7 +377,8 @@ public class SeriesItemButton : UIElement
         completeState.SetActive(says && results != null && passed);
         inProgressState.SetActive(says && here);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
-        joinButton.Interactable = !noCar;
+        // A race that was paid for in the old one would bring nothing there, and stand among the new one's.
+        joinButton.Interactable = !noCar && Game.instance.raceQueueManager.waitsFor != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // The first of a tier opens behind the last class of the one before.
         var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
