@@ -402,12 +402,16 @@ public class MatchRaceTests
         Assert.False(hasPaid);
     }
 
-    [Fact]
-    public void Whoever_races_friends_before_he_has_looked_at_his_last_result_keeps_what_it_has_brought()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_races_friends_before_he_has_looked_at_his_last_result_keeps_what_it_has_brought(bool hasLeftIt)
     {
         using var run = new RaceRun(isSeasoned: true);
         Accept(VLTShared.GameModes.Championship);
-        run.Restart();
+        // Nobody has told him that it is over, and a friend's link leads him on.
+        if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientVersion());
+        else run.Restart();
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
         Accept(VLTShared.GameModes.PlayWithFriends);

@@ -109,6 +109,8 @@ public sealed class DeeplinkListener : Component
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
             // What home was just telling closes on the way.
             Game.instance.popupNotificationQueue.TakeBack();
+            // A match that he left behind a lost line may be over by now. His friends' race would take its result's place.
+            PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);
             reconnect.TryTriggerGroupReconnect();
