@@ -353,10 +353,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
 
+    public bool IsIn(MatchPlan match, string player) => server.Change(player, call => IsIn(match, call));
+    private static bool IsIn(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
+
     public void Leave(MatchPlan match, string player) => server.Change(player, call =>
     {
         // His game says so, too, but that may take longer.
-        if (call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id) new PostRaceFunctions(call).PostRace_ForfeitRace();
+        if (IsIn(match, call)) new PostRaceFunctions(call).PostRace_ForfeitRace();
     });
 
     /// <returns>The match that was left; none when there was none.</returns>

@@ -83,6 +83,19 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
 
     private void LetIn(Guest guest, IPEndPoint from)
     {
+        var player = guest.Request.playfabID;
+        if (hub.MatchOf(player) is not { IsRun: false } match) Admit(guest, from);
+        else
+            server.AskAtDoor(() => options.Backend.IsIn(match.Plan, player), (isIn, failure) =>
+            {
+                // He gave it up behind a dead line, and is free for another one and for his friends.
+                if (!isIn && failure == null) match.Release(player);
+                Admit(guest, from);
+            });
+    }
+
+    private void Admit(Guest guest, IPEndPoint from)
+    {
         var request = guest.Request;
         // Whoever is known here keeps his place, in a race above all.
         if (hub.PlayerCount < options.Capacity || hub.Find(request.playfabID) != null || hub.MatchOf(request.playfabID) != null)

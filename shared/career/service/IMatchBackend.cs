@@ -93,6 +93,9 @@ public interface IMatchBackend
     /// <summary>There will be no result: the fees go back to those who are still in it.</summary>
     void Cancel(MatchPlan match);
 
+    /// <summary>Whether the player is still in it. His game also tells the backend when he gives it up, which may be the only one to hear so.</summary>
+    bool IsIn(MatchPlan match, string player);
+
     /// <summary>The player gives the race up, and with it the fee.</summary>
     void Leave(MatchPlan match, string player);
 
