@@ -33,7 +33,12 @@ public sealed class MultiplayerRaceManager : MatchStage
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.ObeysRequest()) return false;
                 SetState(State.Idle);
-                LogInAgain(() => SetState(State.Running));
+                LogInAgain(() => SetState(State.Running), () =>
+                {
+                    SetState(State.Running);
+                    // It asks for that again and again, but may be another one by now, which can't read who he is.
+                    (Game.instance.stateManager.currentState as MatchPhaseState)?.FindMatch(false);
+                });
                 break;
             case MessageType.MATCH_order_Acknowledgement:
                 Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);

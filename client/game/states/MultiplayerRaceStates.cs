@@ -39,7 +39,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// or is elsewhere now, the start leads to its result, or back into it.
     /// </summary>
     /// <param name="isOver">The server has said so.</param>
-    protected void FindMatch(bool isOver)
+    public void FindMatch(bool isOver)
     {
         if (Clock.RealTime < _asksAgain) return;
         _asksAgain = Clock.RealTime + AsksEvery;

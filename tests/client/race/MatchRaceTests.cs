@@ -340,17 +340,25 @@ public class MatchRaceTests
         GC.KeepAlive(server);
     }
 
-    [Fact]
-    public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]    // another one is there by then, which can't read who he is
+    public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result(bool hasSuccessor)
     {
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
         // Closed: it drives the race to its end and says nothing more.
-        Services.Current.OwnMatchServer!.Dispose();
+        var (server, backend) = (Services.Current.OwnMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
+        server.Dispose();
         Services.Current.OwnMatchServer = null;
-        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { IsStepped = true }) : null;
+        run.Until(() =>
+        {
+            next?.Step(Engine.Clock.RealDelta);
+            return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+        });
         run.Notice().OnContinueButton();
         run.At<PostRaceRewardsScreen>();
     }
