@@ -47,6 +47,8 @@ public sealed class PlayWithFriends
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
         dataManager.ClearData();
+        // Whoever was called there is not on his way to the next one.
+        invitesManager.GetInvitesSent().Clear();
         // Its host may have risen by the next time.
         Services.Current.LobbyHost = ("", 0);
         if (!isHeard) loginManager.SayGoodbye(room);
