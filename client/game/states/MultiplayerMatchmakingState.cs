@@ -59,7 +59,11 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         switch (inStatus)
         {
             case MatchmakingStatus.ResolveServer: Managers.resolver.Run(OnServerResolveSuccess, () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout)); break;
-            case MatchmakingStatus.ServerLogin: Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting); break;
+            case MatchmakingStatus.ServerLogin:
+                // Whoever has just left a room that he could not reach may still be logging in for it.
+                Managers.serverLoginManager.Stop();
+                Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting);
+                break;
             case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
             case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
             case MatchmakingStatus.Finished_CancelQueue:

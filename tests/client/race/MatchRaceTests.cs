@@ -303,6 +303,16 @@ public class MatchRaceTests
         run.Until(() => login.hasPlayerLoggedToServers, 30 * 30);
     }
 
+    /// <summary>A room that the player could not reach, and has left.</summary>
+    [Fact]
+    public void A_login_that_nobody_waits_for_any_more_keeps_nobody_from_his_race()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        MultiplayerClient.instance.managers.serverLoginManager.Login(_ => { }, _ => { }, (_, _) => { }, false);
+        run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
