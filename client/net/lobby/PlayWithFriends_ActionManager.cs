@@ -170,7 +170,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     protected override bool OnRequestAuth()
     {
-        Leave();
+        Leave(isHeard: false);
         return true;
     }
 

@@ -60,7 +60,14 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = SaysGoodbyeFor,
             sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mRoomLeft })),
-            receivedMessageHandler = static (_, _) => true, timeoutHandler = () => mGoodbyeLoop!.Stop(),
+            receivedMessageHandler = (_, type) =>
+            {
+                if (type != MessageType.HUB_response_RequestAuth) return true;
+                // The line came back with another address.
+                if (ServerLogin.ObeysRequest()) LogInAgain(static () => { });
+                return false;
+            },
+            timeoutHandler = () => mGoodbyeLoop!.Stop(),
         });
     }
 

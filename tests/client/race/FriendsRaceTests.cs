@@ -150,6 +150,27 @@ public class FriendsRaceTests
         run.At<LobbyScreen>();
     }
 
+    /// <summary>Many routers get another address with each new connection.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_leaves_a_room_as_his_address_changes_is_out_of_it(bool isDead)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        OpenRoom(run);
+        var (network, server) = (MultiplayerClient.instance.network, Services.Current.OwnMatchServer!);
+        if (isDead) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        else network.ForceStopClient(false);
+        Room.LeaveGroup();
+        run.At<HomeScreen>();
+        if (isDead)
+        {
+            network.ForceStopClient(false);
+            network.SetTarget(server.Address);
+        }
+        run.Until(() => server.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
+    }
+
     [Fact]
     public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
     {
