@@ -425,7 +425,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         Enter(GameModes.Tournament);
         if (UI is { } ui)
         {
-            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen))
+            // A room of friends would keep him from the race.
+            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
             {
                 ui.dialogBoxManager.CloseAll();
                 ui.OnBackButton();

@@ -50,6 +50,19 @@ public class TournamentRaceTests
     }
 
     [Fact]
+    public void Whoever_is_called_at_the_door_of_his_friends_is_led_home()
+    {
+        using var run = new RaceRun();
+        GoToFirstDay(run);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.At<CreateLobbyScreen>();
+        Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
+        run.At<HomeScreen>();
+    }
+
+    [Fact]
     public void A_race_stands_on_the_tournaments_pages_and_the_day_turns_while_they_are_open()
     {
         using var run = new RaceRun();
