@@ -8,6 +8,14 @@ public class LinkTests
     private static void Open(string code, string version) =>
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, code, version));
 
+    private static void Accept()
+    {
+        var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
+        invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() });
+        invitation.Show();
+        invitation.OnContinueButton();
+    }
+
     /// <summary>The day begins with a present and other news; they go.</summary>
     private static string Told(RaceRun run)
     {
@@ -43,13 +51,7 @@ public class LinkTests
         }
         run.Notice();
         Assert.False(news.IsNotificationInQueue(refund));
-        if (isInvited)
-        {
-            var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
-            invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() });
-            invitation.Show();
-            invitation.OnContinueButton();
-        }
+        if (isInvited) Accept();
         else Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
         run.Until(() => news.IsNotificationInQueue(refund));
     }
@@ -122,6 +124,9 @@ public class LinkTests
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
         run.Until(() => queue.isInQueue);
         Open("ABCDEFGH", own);
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
+        // Also when he was called to it while an invitation stood there.
+        Accept();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);

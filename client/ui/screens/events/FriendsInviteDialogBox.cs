@@ -33,12 +33,9 @@ public class FriendsInviteDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         Hide();
-        var (rooms, reconnect) = (PlayWithFriends.instance, MultiplayerClient.instance.reconnect);
-        rooms.invitesManager.ClearQueue();
-        // It may have come over something that home was telling, which closes on the way.
-        Game.instance.popupNotificationQueue.TakeBack();
-        reconnect.SetupGroupReconnectData(mInviteData.GroupUniqueCode, mInviteData.GameVersion);
-        reconnect.TryTriggerGroupReconnect();
+        PlayWithFriends.instance.invitesManager.ClearQueue();
+        // While it stood there the player may have been called to a race, which he drives first.
+        DeeplinkListener.instance?.SaveInvitationAsDeeplink(mInviteData);
     }
 
     public override void OnBackButton() => Hide();
