@@ -336,6 +336,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _leaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
+        // Behind a dead line the match hears nothing of it. At the next login its server asks.
+        MultiplayerClient.instance.managers.serverLoginManager.SetPlayerToReauth();
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }
 

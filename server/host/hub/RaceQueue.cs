@@ -60,25 +60,18 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private void Join(PlayerSession session, ORDQueueJoin order)
     {
         var player = session.PlayerId;
-        var isRacing = hub.MatchOf(player) is { IsOver: false };
-        if (!isRacing && server.IsRetiring) Answer(session, RSPQueueJoinStatus.ServiceUnavailable);
+        if (hub.MatchOf(player) is { IsOver: false }) Answer(session, RSPQueueJoinStatus.MatchInProgress);
+        else if (server.IsRetiring) Answer(session, RSPQueueJoinStatus.ServiceUnavailable);
         else if (Contains(player)) Answer(session, RSPQueueJoinStatus.AlreadyInQueue);
-        else if (!isRacing && !Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
+        else if (!Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_asking.Add(player))
             server.Ask(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
             {
                 // He may have called it off by now.
                 if (!_asking.Remove(player)) return;
-                var match = hub.MatchOf(player) is { IsOver: false } running ? running : null;
-                if (wish == null && match != null) Answer(session, RSPQueueJoinStatus.MatchInProgress);
-                else if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
+                if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
                 else if (wish == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
-                else if (!Contains(player) && hub.Find(player) == session)
-                {
-                    // Nobody can pay for a race while he is in another one.
-                    match?.Release(player);
-                    Add(session, wish);
-                }
+                else if (!Contains(player) && hub.Find(player) == session) Add(session, wish);
             });
     }
 

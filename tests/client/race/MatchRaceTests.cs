@@ -401,6 +401,23 @@ public class MatchRaceTests
         Assert.False(hasPaid);
     }
 
+    [Fact]
+    public void Whoever_gives_a_race_up_behind_a_dead_line_finds_another_one()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var isDead = false;
+        run.SpoilLine(20, line => line.Loss = isDead ? 1 : 0);
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.View.Lap > 1);
+        var before = MultiplayerGame.instance.circuitDetails!.matchUuid;
+        isDead = true;
+        ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
+        run.At<HomeScreen>();
+        isDead = false;
+        run.CareerRace(GameModes.Exhibition);
+        Assert.NotEqual(before, MultiplayerGame.instance.circuitDetails!.matchUuid);
+    }
+
     [Theory]
     [InlineData(UIScreenType.CalendarScreen)]
     [InlineData(UIScreenType.CreateLobbyScreen)]
