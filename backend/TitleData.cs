@@ -154,7 +154,7 @@ public sealed class TitleData : ICareerTables
     {
         JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
         // Of prizes there may be any number.
-        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("positionPercEnd"))) =>
+        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],
     };

@@ -191,6 +191,10 @@ public class StorageTests
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
         foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
+        // Whoever gives nothing for friends takes that prize away.
+        var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
+        gifts["facebookRewards"]!.AsArray().Clear();
+        File.WriteAllText(Path.Combine(titledata, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
         var left = new List<string>();
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
         {
