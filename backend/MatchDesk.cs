@@ -359,7 +359,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     public void Leave(MatchPlan match, string player) => server.Change(player, call =>
     {
         // His game says so, too, but that may take longer.
-        if (IsIn(match, call)) new PostRaceFunctions(call).PostRace_ForfeitRace();
+        if (IsIn(match, call)) new PostRaceFunctions(call).GiveUp();
     });
 
     /// <returns>The match that was left; none when there was none.</returns>

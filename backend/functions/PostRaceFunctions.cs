@@ -121,7 +121,10 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
-    public PostRaceTicksResult PostRace_ForfeitRace()
+    public PostRaceTicksResult PostRace_ForfeitRace() => GiveUp() ?? RaceSettlement.Unmoved(call);
+
+    /// <returns>What it moved on; nothing when the race didn't count.</returns>
+    public PostRaceTicksResult? GiveUp()
     {
         PaidFee fee;
         RaceTicket ticket;
@@ -131,6 +134,6 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (ticket.Seed != 0) UseUp();
         }
-        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call, ticket.Lent != null, ticket.Drivers) : RaceSettlement.Unmoved(call);
+        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call, ticket.Lent != null, ticket.Drivers) : null;
     }
 }

@@ -133,4 +133,19 @@ public class SeasonPassTests
         Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
         if (races) Assert.Empty(Hear());
     }
+
+    /// <summary>Only his game shows what he has.</summary>
+    [Fact]
+    public void A_match_server_that_lets_a_player_go_leaves_the_last_pass_to_his_game()
+    {
+        using var career = new TestCareer(series: 1);
+        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);
+        career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        var (matches, player) = (career.Server.Matches, career.Login.PlayerId);
+        matches.Leave(matches.Open("server", "match", matches.GetWish(player, GameModes.Exhibition)!, [player]), player);
+        career.Clock.Move(TimeSpan.FromSeconds(1));
+        Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
+    }
 }
