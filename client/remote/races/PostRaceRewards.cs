@@ -113,8 +113,8 @@ public static class PostRaceRewards
     {
         var flow = Current;
         flow.mState = State.GettingResultState;
-        // One try that comes to nothing is no matter: the wait asks again.
-        BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts),
+        // One try that comes to nothing is no matter: the wait asks again. Of worn parts the start has spoken.
+        BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => flow.mState = State.None,
             error: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
