@@ -281,7 +281,7 @@ public sealed partial class GameServer : IDisposable
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
         // Whoever has chosen a name has it for good, and pays for another one.
-        if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;
+        if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
     }

@@ -109,9 +109,10 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Set("NewUserFlag", request.NewUser);
 
     private const string ReportedKey = "$reported";
+    public const string PaidNameKey = "$paidName";
 
     /// <summary>The account's own, which no career has earned, and what concerns other players: also what they may see of him.</summary>
-    private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey
+    private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey or PaidNameKey
         or Pictures.LinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsOfGroups(key);
 
     /// <summary>A new career on the same account, from the first lesson on. Memberships that were paid for stay; the one for life was won.</summary>
@@ -119,17 +120,18 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
-        var (name, paid) = (call.Player.Name, call.Player.Get<PaidName>("$paidName"));
+        var name = call.Player.Name;
         call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call, newcomer: true);
-        call.Player.Set("$paidName", new PaidName { Changes = paid.Changes });
+        // The lessons ask for another one.
+        call.Player.Get<PaidName>(PaidNameKey).Name = "";
         if (call.Player.Name != name) ForgetComplaints();
     }
 
     /// <summary>What others have said was about the old name, and they may complain of this one, too.</summary>
     private void ForgetComplaints()
     {
-        call.Player.Get<PaidName>("$paidName").Changes++;
+        call.Player.Get<PaidName>(PaidNameKey).Changes++;
         call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
         call.Player.Tag("SANITISE_NAME", false);
     }
@@ -137,7 +139,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>The name was changed just before; a change is charged once.</summary>
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
-        var paid = call.Player.Get<PaidName>("$paidName");
+        var paid = call.Player.Get<PaidName>(PaidNameKey);
         if (paid.Name != "" && !BoardTeams.IsFounded(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         if (paid.Name != call.Player.Name) ForgetComplaints();
         paid.Name = call.Player.Name;
@@ -147,8 +149,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>Who closed the game between a new name and its payment has the old one again, unless somebody else took it.</summary>
     public static void TakeBackUnpaidName(ServerCall call)
     {
-        if (!call.Player.Has("$paidName")) return;
-        var paid = call.Player.Get<PaidName>("$paidName");
+        if (!call.Player.Has(PaidNameKey)) return;
+        var paid = call.Player.Get<PaidName>(PaidNameKey);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
         if (Names.IsFree(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
         else paid.Name = call.Player.Name;
@@ -165,7 +167,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // Each change of the name can be complained of anew, also one back to a name that was hidden.
-        var (reported, change) = (call.Player.Get<List<string>>(ReportedKey), other.Get<PaidName>("$paidName").Changes);
+        var (reported, change) = (call.Player.Get<List<string>>(ReportedKey), other.Get<PaidName>(PaidNameKey).Changes);
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reported.Contains(name)) return;
         reported.Add(name);

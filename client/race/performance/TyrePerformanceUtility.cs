@@ -1,4 +1,4 @@
-/// <summary>How treads cope with water, and which one costs least over the laps that can be foreseen.</summary>
+/// <summary>How treads cope with water, and which one counts on the grid.</summary>
 public static class TyrePerformanceUtility
 {
     /// <returns>1 where the tread is at home, falling to 0 on both sides.</returns>
@@ -26,7 +26,6 @@ public static class TyrePerformanceUtility
         return $"{from}-{to}%";
     }
 
-    /// <summary>On the grid.</summary>
     public static Tread GetTreadWithLeastTimeCost() =>
         TreadCosts.ForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }
