@@ -42,7 +42,7 @@ public sealed class TitleData : ICareerTables
     };
 
     /// <summary>Lists that are as long as one likes. In all others rows are looked up.</summary>
-    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "SeasonPassData", "UpsalePriority"];
+    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
     /// <summary>A misspelt member would count for nothing, as would the first of two, and one without a value stop every game.</summary>
     private static readonly JsonSerializerOptions Strict = new(Json.Options)
@@ -146,7 +146,8 @@ public sealed class TitleData : ICareerTables
         var there = KeysOf(published).ToList();
         if (KeysOf(own).Except(there).ToList() is { Count: > 0 } missing) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
         if (there.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } twice) throw new JsonException($"{place} has {twice} twice.");
-        foreach (var (name, table) in own as JsonObject ?? []) CheckRows(table, published![name], name);
+        foreach (var (name, table) in own as JsonObject ?? [])
+            if (!Free.Contains(name)) CheckRows(table, published![name], name);
     }
 
     /// <summary>What rows are looked up by: their name, their ID, or else their place.</summary>

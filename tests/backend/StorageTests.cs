@@ -195,6 +195,10 @@ public class StorageTests
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
         File.WriteAllText(Path.Combine(titledata, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
+        // And whoever sells no packs leaves their shelf out of the shop.
+        var lists = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
+        lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
+        File.WriteAllText(Path.Combine(titledata, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
         using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
         {
