@@ -136,7 +136,7 @@ public sealed partial class PlayFabAccountManager
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
-        if (SignInService.Current.Secure(Secured)) return;
+        if (SignInService.Current.Secure(Linked)) return;
         if (SignInService.Current.IsLoggedIn)
         {
             OnLoginCancelled();
@@ -158,12 +158,6 @@ public sealed partial class PlayFabAccountManager
             Debug.Log($"Sign-in failed: {reason}");
             End(ref mOnLinkedFailed);
         });
-
-        void Secured()
-        {
-            if (mPlayfabLoginData is { } login) login.Payload.Profile.Secured = true;
-            Linked();
-        }
 
         void Linked()
         {

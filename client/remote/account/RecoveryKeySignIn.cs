@@ -65,7 +65,12 @@ public sealed class RecoveryKeySignIn : SignInService
     /// <summary>The older key may be dead though no answer has come, so it is asked again until one does: the player reads the key that counts.</summary>
     public override bool Secure(Action onDone)
     {
-        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply => Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone), waits: true);
+        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply =>
+        {
+            // It opens the career from now on, however often it has to be shown.
+            App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
+            Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
+        }, waits: true);
         return true;
     }
 }

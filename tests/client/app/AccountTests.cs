@@ -24,8 +24,12 @@ public sealed class AccountTests : IDisposable
             var secure = Dialog<SecureAccountManagementDialogBox>();
             Press(game, secure.securePlatforms[0].secureButton);
             Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            // A race that begins closes all, and the key comes again.
+            UIManager.instance.dialogBoxManager.CloseAll();
+            Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
             Press(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
+            Services.Current.Preferences.ShowAccountManagement();
             Assert.True(secure.securePlatforms[0].logoutPanel.Active);
             secure.Hide();
             Recover(game, key);
