@@ -122,7 +122,8 @@ public static class PostRaceRewards
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
-        if (!Game.IsActive()) return;
+        // Whoever sets off for the next race asks, too, and what it has brought is booked once.
+        if (!Game.IsActive() || Current.mState == State.ProcessingResults) return;
         if (state == RaceResultState.Waiting) Current.mState = State.None;
         else if (state == RaceResultState.HasResult)
         {

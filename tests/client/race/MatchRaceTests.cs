@@ -459,4 +459,18 @@ public class MatchRaceTests
         static void Accept(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => Backend.PostRaceFunctions.Accept(call, new() { Mode = mode, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 1, D2Pos = 12 }));
     }
+
+    [Fact]
+    public void A_result_that_is_asked_for_twice_at_once_counts_once()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var races = Game.playerRank.numTotalRaces;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        PostRaceRewards.TryAndProcessRaceResults();
+        Game.raceQueueManager.PayForRace(GameModes.Championship, null);
+        run.Notice().OnContinueButton();
+        run.At<PostRaceRewardsScreen>();
+        Assert.Equal(races + 1, Game.playerRank.numTotalRaces);
+    }
 }
