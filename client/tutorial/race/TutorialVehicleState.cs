@@ -32,14 +32,15 @@ public sealed class TutorialVehicleState(float inPathDistance)
 /// <summary>The crew gets to work on the car.</summary>
 public sealed class TutorialVehiclePitState
 {
-    public float pitDuration, conditionTime, startingCondition, endCondition;
+    public float pitDuration, conditionTime;
     public int compoundIndex;
     public bool isFixingCondition;
 
-    public void TriggerPitstop(int carIndex)
+    /// <summary>The display shows it like the stop of any other race, by what the car knows of it.</summary>
+    public void TriggerPitstop(RacingVehicle inVehicle)
     {
-        if (UIManager.instance.currentScreen is SessionHUD hud && hud.sessionDriverWidgets.ElementAtOrDefault(carIndex) is { } console)
-            console.pitProgressPanel.QueueTutorialPitstop(pitDuration, compoundIndex, isFixingCondition, conditionTime, startingCondition, endCondition);
+        var repair = isFixingCondition ? conditionTime : 0;
+        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repair, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repair, tyreCompound = (short)compoundIndex });
     }
 }
 

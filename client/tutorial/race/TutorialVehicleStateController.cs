@@ -91,7 +91,7 @@ public sealed class TutorialVehicleStateController
     {
         mIsServed = true;
         if (chosenTyres is { } chosen) inState.compoundIndex = (int)chosen;
-        inState.TriggerPitstop(mRacingVehicle.carID);
+        inState.TriggerPitstop(mRacingVehicle);
         FitTyres((TyreSet.Compound)inState.compoundIndex);
     }
 
