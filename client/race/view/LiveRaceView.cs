@@ -171,7 +171,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public Compound? OrderedTyres => Plan.changeTyres ? Plan.tyreCompound : null;
         public bool OrderedRepair => Plan.fixCarCondition;
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
-        public float PitTime => Data.totalPitTime;
+
+        /// <summary>Whoever had to start his game again on the way in has not heard what is done, nor how long it takes.</summary>
+        public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : ExpectPitTime(tyres: true, repair: false);
 
         /// <summary>A match server tells only what was ordered; until then the crew's own time counts.</summary>
         public float ExpectPitTime(bool tyres, bool repair) => Game.instance.sessionManager.raceOrders?.ExpectPitTime(car.id, tyres, repair)
