@@ -1,0 +1,143 @@
+using System.Collections;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using System.Text.Json.Serialization;
+using Career;
+using VLTShared;
+using RewardType = Career.GlobalPlayerReward.RewardType;
+
+namespace Backend;
+
+/// <summary>Looks through what operators write by hand: a slip of theirs is better found at the start than by every player.</summary>
+internal sealed class PublishedCheck(ICareerTables content)
+{
+    private static readonly Dictionary<string, Type> Written = new()
+    {
+        ["DownloadPage"] = typeof(string), ["EventData"] = typeof(EventData), ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
+        ["TitleNews"] = typeof(List<TitleNewsItem>), ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
+        ["BalanceData"] = typeof(Dictionary<string, int>), ["BalanceDataArray"] = typeof(Dictionary<string, int[]>),
+        ["BalanceDataFloatArray"] = typeof(Dictionary<string, float[]>), ["StatsTraits"] = typeof(List<StatsTraitBalanceData>),
+        ["PerformanceBalanceData"] = typeof(PerformanceBalanceData[]), ["HeadquartersBalanceData"] = typeof(HeadquartersBalanceData),
+        ["LeaderboardRewards"] = typeof(Dictionary<string, List<LeaderboardRewardEntry>>), ["DailyLoginRewards"] = typeof(DailyLoginRewardsData),
+        ["RetentionRewards"] = typeof(RetentionRewardData), ["VIP"] = typeof(Dictionary<string, VIPData>), ["FeatureToggle"] = typeof(Dictionary<string, bool>),
+        ["UpsalePriority"] = typeof(Dictionary<string, List<List<int>>>), ["RemovedDrivers"] = typeof(DriverRemovalGroup[]),
+        ["LiveryStore"] = typeof(LiveryStoreEntry[]), ["LiveryStoreSettings"] = typeof(LiveryStoreSettings),
+        ["TutorialData"] = typeof(VersionedTutorialData), ["TutorialSimTeams"] = typeof(TutorialSimTeamData[]),
+        ["CustomEngineBonuses"] = typeof(CustomEngineBonus[]), ["CustomEngineTechTree"] = typeof(CustomEngineTechTree[]),
+        ["TournamentRoster"] = typeof(TournamentRosterData[]), ["TournamentLongStore"] = typeof(TournamentStoreEntry[]),
+        ["TournamentShortStore"] = typeof(TournamentStoreEntry[]), ["CosmeticCosts"] = typeof(TournamentStoreEntryCosts[]),
+        ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
+    };
+
+    /// <summary>Lists that are as long as one likes. In all others rows are looked up.</summary>
+    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
+
+    /// <summary>A misspelt member would count for nothing, as would the first of two, and one without a value stop every game.</summary>
+    private static readonly JsonSerializerOptions Strict = new(Json.Options)
+    {
+        UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
+    };
+
+    /// <param name="authored">What the game itself brings under that key.</param>
+    /// <exception cref="JsonException">It says what is wrong, also with what reads well and would still stop every game or be held for nobody.</exception>
+    public void Check(string key, string text, string? authored)
+    {
+        if (!Written.TryGetValue(key, out var type)) return;
+        var value = ReadStrictly(text, type);
+        var data = JsonSerializer.SerializeToNode(value, Json.Options);
+        var own = authored == null ? null : JsonNode.Parse(authored);
+        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
+        if (own != null && !Free.Contains(key)) CheckRows(own, data, "It");
+        CheckPrizes(data);
+        if (value is string page) CheckAddress(page);
+        if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
+        if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
+            throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
+        if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
+        if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
+    }
+
+    private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It holds nothing.");
+
+    /// <summary>Rows can be changed and added. One that is gone, or stands there twice, would stop whoever needs it, and some only weeks later.</summary>
+    private static void CheckRows(JsonNode? own, JsonNode? published, string place)
+    {
+        var there = KeysOf(published).ToList();
+        if (KeysOf(own).Except(there).ToList() is { Count: > 0 } missing) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
+        if (there.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } twice) throw new JsonException($"{place} has {twice} twice.");
+        foreach (var (name, table) in own as JsonObject ?? [])
+            if (!Free.Contains(name)) CheckRows(table, published![name], name);
+    }
+
+    /// <summary>What rows are looked up by: their name, their ID, or else their place.</summary>
+    private static IEnumerable<string> KeysOf(JsonNode? table) => table switch
+    {
+        JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
+        // Of prizes there may be any number.
+        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
+            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
+        _ => [],
+    };
+
+    /// <summary>Who collects a prize that doesn't exist gets nothing, and mending it afterwards doesn't help him.</summary>
+    private void CheckPrizes(JsonNode? data)
+    {
+        var sums = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
+        var liveries = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var looks = LeagueLooks.Values.Where(type => type != RewardType.Livery)
+            .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(look => $"{type} {look!["ID"]}"));
+        if (PrizesIn(data).Except([.. sums, .. liveries, .. looks]).FirstOrDefault() is { } prize) throw new JsonException($"There is no prize \"{prize}\".");
+    }
+
+    private static IEnumerable<string> PrizesIn(JsonNode? node) => node switch
+    {
+        JsonObject prize when prize.ContainsKey("rewardType") => [NameOf(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
+        JsonObject record => record.SelectMany(member => LeagueLooks.TryGetValue(member.Key, out var type) ? member.Value!.AsArray().Select(id => $"{type} {id}") : PrizesIn(member.Value)),
+        JsonArray list => list.SelectMany(PrizesIn),
+        _ => [],
+    };
+
+    private static string NameOf(GlobalPlayerReward prize) =>
+        prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
+
+    /// <summary>What leagues give beside money, by the names of their lists.</summary>
+    private static readonly Dictionary<string, RewardType> LeagueLooks = new()
+    {
+        ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
+    };
+
+    private void CheckVotes(GMAVoteOptionData[] votes)
+    {
+        var strategies = content.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
+        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } wrong)
+            throw new JsonException($"\"{string.Join(", ", wrong.StratIds)}\" aren't two strategies to vote on.");
+    }
+
+    private static void CheckAddress(string? address)
+    {
+        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" is no address: those begin with https://.");
+    }
+
+    private void CheckEvent(EventDataEntry held)
+    {
+        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == held.id)) throw new JsonException($"There is no event {held.id}.");
+        if (held.startDateUTCMS < 0) return;
+        if (held.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS counts milliseconds since 1970.");
+        if (held.durationDays < 1) throw new JsonException("It has no durationDays.");
+    }
+
+    /// <summary>The body is a record of its own within the text. Games would leave the news out without a word.</summary>
+    private static void CheckBody(TitleNewsItem news)
+    {
+        try
+        {
+            var body = (TitleNewsBody)ReadStrictly(news.Body, typeof(TitleNewsBody));
+            CheckAddress(body.Image);
+            CheckAddress(body.OpenUrl?.URL);
+        }
+        catch (JsonException error)
+        {
+            throw new JsonException($"in the body of \"{news.NewsId}\": {error.Message}");
+        }
+    }
+}
