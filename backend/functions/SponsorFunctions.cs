@@ -50,8 +50,8 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         {
             if (!sponsor.raceComplete || !call.HasCome(sponsor.endTime)) throw new Refusal("The sponsor isn't done with you yet.");
             var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
-            call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
-            call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());
+            call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.Bonuses));
+            call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.Bonuses));
             if (sponsor.tier + 1 < call.Bonuses.GetSponsorTiers()) Open(sponsor, sponsor.tier + 1);
             else
             {

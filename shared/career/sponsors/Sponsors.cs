@@ -24,5 +24,14 @@ public class SponsorObjective
     public SponsorSeriesData GetSeriesReward(int series) => seriesData[series];
 }
 
-public class SponsorSeriesData { public int money, tokens; public string cosmeticID = ""; }
+public class SponsorSeriesData
+{
+    public int money, tokens;
+    public string cosmeticID = "";
+
+    /// <summary>What is paid, with all that the factory adds to it.</summary>
+    public int GetMoney(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
+    public int GetTokens(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
+}
+
 public class SponsorTimings { public int tier; public int[] seriesTimes = []; }

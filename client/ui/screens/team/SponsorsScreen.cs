@@ -93,11 +93,11 @@ public class SponsorsScreen : UIScreen
     }
 }
 
-/// <summary>What a sponsor pays, with all that the factory adds to it.</summary>
+/// <summary>What a sponsor pays this team.</summary>
 public static class SponsorPay
 {
-    public static int Money(SponsorSeriesData reward) => reward.money + Game.instance.headquarters.bonuses.GetSponsorMoneyBonus();
-    public static int Tokens(SponsorSeriesData reward) => reward.tokens + Game.instance.headquarters.bonuses.GetSponsorPaddockBonus();
+    public static int Money(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
+    public static int Tokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
 
     /// <summary>It comes in a case, which lies open once his time is over.</summary>
     public static SKColor CaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
