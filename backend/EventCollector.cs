@@ -122,7 +122,7 @@ public static class EventCollector
     private static KeptEvent Read(System.Data.Common.DbDataReader row) =>
         new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
-    /// <summary>Nobody is forgotten between this and what is kept by it: that would stay.</summary>
+    /// <summary>The player stays locked: if he were forgotten before his events are stored under this key, they would stay.</summary>
     private static string? KeyOf(ISession session, string player, string source)
     {
         session.Lock(player);

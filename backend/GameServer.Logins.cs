@@ -130,7 +130,7 @@ public sealed partial class GameServer
     private static string? OwnerOf(ISession session, string hash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
-    /// <summary>Each that is noted takes room for good. Where machines are wiped every night, a player has some hundreds in time.</summary>
+    /// <summary>Each is stored for good. A player whose machines are wiped every night has some hundreds in time.</summary>
     private const int MostIdentities = 1000;
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];

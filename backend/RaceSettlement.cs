@@ -16,7 +16,7 @@ public sealed class RaceOutcome
     /// <summary>It may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
-    /// <summary>These stand on the board already; none where the result waits since before they did so at once.</summary>
+    /// <summary>On the board already. None in a result that waits since an earlier version, which counted them only when it was settled.</summary>
     public int? EventPoints;
 
     /// <summary>Who raced in place of the player's own drivers.</summary>

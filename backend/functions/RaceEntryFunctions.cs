@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
+/// <summary>Permission for one race. Its seed gives the same grid however often that is asked for.</summary>
 public sealed class RaceTicket
 {
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;

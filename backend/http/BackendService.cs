@@ -41,7 +41,7 @@ public sealed record ServiceOptions
     /// <summary>A whole school may enter on one day, and nobody fills the disk in a month.</summary>
     public int NewAccountsPerDay { get; init; } = 1000;
 
-    /// <summary>Of usage events, in bytes. Each account may leave some, and new ones cost nothing.</summary>
+    /// <summary>Bytes of usage events from one address. Each account has its limit, too, but new ones cost nothing.</summary>
     public int EventsPerDay { get; init; } = 200_000_000;
 
     /// <summary>Lets new teams begin further up.</summary>

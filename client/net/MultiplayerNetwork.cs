@@ -43,7 +43,7 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>From now on this is the server.</summary>
-    /// <param name="inKnownAs">Its address for everybody, where this player has another way to it.</param>
+    /// <param name="inKnownAs">The address by which others know it, where this player reaches it by another one.</param>
     public void SetTarget(IPAddress inAddress, IPAddress? inKnownAs = null)
     {
         (mTargetIP, mKnownAs) = (new(inAddress, targetPort), inKnownAs ?? inAddress);

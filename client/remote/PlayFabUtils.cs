@@ -37,7 +37,7 @@ public static class PlayFabUtils
         /// <summary>Sent by this game and not answered yet.</summary>
         public int Open;
 
-        /// <summary>What is being answered was asked at home, and a race has begun since: it leads nobody out of that.</summary>
+        /// <summary>The answer that is just being handled was asked for at home, and a race has begun since: it must open no page over that.</summary>
         public bool IsBelated;
     }
 

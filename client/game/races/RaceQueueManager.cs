@@ -130,7 +130,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
-        // What is over a moment before the next start is known isn't open.
+        // Never 0, which would say that it is open: the next start is known only a moment after this one.
         static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 

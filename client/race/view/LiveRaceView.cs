@@ -132,7 +132,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsInEliminationDanger => !IsOut && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
-        /// <summary>As it is seen: in a match the news of it come when the car drives off again.</summary>
+        /// <summary>Judged by the picture: in a match the server tells of it only when the car drives off again.</summary>
         public bool IsServed => car.speed < 1 && car.pathController.IsAtBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayers ? this : null;

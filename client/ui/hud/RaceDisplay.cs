@@ -66,7 +66,7 @@ public static class RaceDisplay
     /// <summary>What the set on a car still does.</summary>
     public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
 
-    /// <summary>Begun ones don't count. Some shares are a hair less than they say: .53 would be 52.</summary>
+    /// <summary>Rounded down. Some shares are a hair less than they say: .53 would be 52.</summary>
     public static int WholePercent(float share) => (int)(share * 100 + .001f);
 
     /// <summary>The low end of a range.</summary>

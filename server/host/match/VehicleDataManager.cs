@@ -33,7 +33,7 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
         }
     }
 
-    /// <summary>Then a car has its new tyres, and would be far down the road by the time at which they are told otherwise.</summary>
+    /// <summary>Players hear of new tyres at once: by the next regular message the car would be far down the road.</summary>
     private bool HasEndedStop()
     {
         var before = mServed;
