@@ -6,8 +6,9 @@ using Career;
 /// Plays a script and keeps a picture of each step. On each line stands one of the <see cref="Steps"/>; # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
+/// <param name="first">The game in which the film begins; others may join it.</param>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
-public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
+public sealed class Film(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
     public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
@@ -23,7 +24,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private Watch? Watching => _watches.GetValueOrDefault(world);
 
     /// <summary>The game, and those that joined it.</summary>
-    public Company Company { get; } = new(world);
+    public Company Company { get; } = new(first);
 
     /// <returns>The lines whose expectation failed.</returns>
     public List<string> Play(string script)
