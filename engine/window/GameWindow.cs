@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Raylib_cs;
@@ -14,7 +13,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 /// Shows a world in a native window: input in, logic frames at 30 a second, pictures as often as the display wants
 /// them. 3D and interface share one graphics context.
 /// </summary>
-public sealed unsafe class GameWindow : IDisposable, IInputDevice
+public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 {
     private const int MostFrames = 60, MostBehind = 30, LeastWidth = 800, LeastHeight = 450;
 
@@ -35,14 +34,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private int _steps;
     private volatile bool _asked;
     private static bool _isHidden;
-    private bool _isDown;
-    private (int X, int Y) _pointer = (-1, -1);
-    private readonly List<Key> _tapped = [];
-
-    /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
-    public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
-
-    private Place? _place;
 
     /// <summary>How long the last pictures took, in milliseconds.</summary>
     public double InterfaceTime { get; private set; }
@@ -126,105 +117,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Raylib.SetWindowSize(Math.Max(LeastWidth, width), Math.Max(LeastHeight, height));
         while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == before && waited.ElapsedMilliseconds < 500) Raylib.PollInputEvents();
         _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-    }
-
-    /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
-    public void Restore(Place? place)
-    {
-        if (place == null)
-        {
-            // The usual size puts the title bar beyond the edge of a small screen, and is too small to read on a fine one.
-            NotePlace();
-            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
-            return;
-        }
-        var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
-            .Where(monitor => Raylib.GetMonitorWidth(monitor) >= place.Width && Raylib.GetMonitorHeight(monitor) >= place.Height).ToList();
-        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(LeastWidth, place.Width), Math.Max(LeastHeight, place.Height));
-        foreach (var monitor in monitors)
-        {
-            var corner = Raylib.GetMonitorPosition(monitor);
-            if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
-                || place.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
-            Raylib.SetWindowPosition(place.X, place.Y);
-            // It fills the screen on which it stands, and the desktop takes a moment to move it.
-            for (var waited = Stopwatch.StartNew(); place.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
-            break;
-        }
-        _place = place;
-        if (place.FillsScreen) Raylib.ToggleBorderlessWindowed();
-        else if (place.IsMaximised) Raylib.MaximizeWindow();
-    }
-
-    private void TurnFillingScreen()
-    {
-        if (Raylib.IsWindowMaximized() && _place is { } place)
-        {
-            // The desktop leaves room for its bars beside a maximised window, and takes its time to make it smaller.
-            Raylib.RestoreWindow();
-            Raylib.SetWindowSize(place.Width, place.Height);
-            Raylib.SetWindowPosition(place.X, place.Y);
-        }
-        Raylib.ToggleBorderlessWindowed();
-        if (!FillsScreen && _place is { } left)
-        {
-            // The screen on which it stood may be gone since.
-            var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
-            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
-                Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
-            if (left.IsMaximised) Raylib.MaximizeWindow();
-        }
-    }
-
-    private static bool IsSeenOn(int monitor, Place place)
-    {
-        var (corner, width, height) = ScreenOf(monitor);
-        return place.X + place.Width >= corner.X + 100 && place.X <= corner.X + width - 100 && place.Y >= corner.Y && place.Y <= corner.Y + height - 100;
-    }
-
-    private static (Vector2 Corner, int Width, int Height) ScreenOf(int monitor) =>
-        (Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
-
-    private (Vector2, int, int)? _filled;
-
-    /// <summary>The screen that it fills may get another size, or be unplugged: desktops leave such a window as large as it was.</summary>
-    private void KeepFilling()
-    {
-        var screen = ScreenOf(Raylib.GetCurrentMonitor());
-        // There is none while the only monitor is turned off.
-        if (_filled != null && _filled != screen && screen.Width > 0)
-        {
-            Raylib.SetWindowSize(screen.Width, screen.Height);
-            Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
-        }
-        _filled = screen;
-    }
-
-    private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
-
-    /// <summary>
-    /// The library keeps a window that fills the screen above all others, also above the one that somebody turns to. Where the desktop's
-    /// bar would cover it, it stays there while it is in front; Windows takes its bar away by itself.
-    /// </summary>
-    private static void StandAbove(bool isInFront)
-    {
-        if (isInFront && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
-        else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
-    }
-
-    /// <summary>What <see cref="Restore"/> wants to know; none before the first picture.</summary>
-    public Place? Left => _place;
-
-    private void NotePlace()
-    {
-        if (Raylib.IsWindowMinimized()) return;
-        if (_place != null && (FillsScreen || Raylib.IsWindowMaximized()))
-            _place = _place with { FillsScreen = FillsScreen, IsMaximised = _place.IsMaximised || !FillsScreen };
-        else
-        {
-            var at = Raylib.GetWindowPosition();
-            _place = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
-        }
     }
 
     /// <summary>A signal wants the run to end. <see cref="Run"/> sees to that; whoever steps the world himself has to look.</summary>
@@ -365,93 +257,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var now = MachineTime.Now;
         if (_lastAwake is { } last && now - last > ShortestSleep) _world.Wake(now - last);
         _lastAwake = now;
-    }
-
-    // ---- Input ----
-
-    private static readonly (KeyboardKey Raylib, Key Own)[] Keys = MapKeys();
-
-    private static (KeyboardKey, Key)[] MapKeys()
-    {
-        var map = new List<(KeyboardKey, Key)>
-        {
-            (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift),
-            (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
-            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
-        };
-        // Macs copy and paste with another one.
-        if (OperatingSystem.IsMacOS()) map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
-        for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
-        foreach (var own in Enum.GetValues<Key>())
-            if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt) && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
-                map.Add((key, own));
-        return [.. map];
-    }
-
-    private void ReadInput()
-    {
-        var ratio = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
-        foreach (var (isDown, x, y) in ButtonEvents.Take())
-        {
-            _world.MovePointer(x * ratio, y * ratio);
-            Turn(isDown);
-        }
-        var pointer = (Raylib.GetMouseX(), Raylib.GetMouseY());
-        if (pointer != _pointer)
-        {
-            _pointer = pointer;
-            _world.MovePointer(pointer.Item1 * ratio, pointer.Item2 * ratio);
-        }
-        Turn(Raylib.IsMouseButtonDown(MouseButton.Left));
-        var wheel = Raylib.GetMouseWheelMove();
-        if (wheel != 0) _world.ScrollWheel(wheel);
-        for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
-        {
-            if (key == KeyboardKey.F11) TurnFillingScreen();
-            var own = Array.Find(Keys, known => known.Raylib == key).Own;
-            if (own == Key.None) continue;
-            _world.PressKey(own);
-            // Up again within the picture: its state won't tell.
-            if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
-        }
-        foreach (var (key, own) in Keys)
-        {
-            if (Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
-            if (Raylib.IsKeyReleased(key)) _world.ReleaseKey(own);
-        }
-        foreach (var own in _tapped) _world.ReleaseKey(own);
-        _tapped.Clear();
-        for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
-            _world.Type(char.ConvertFromUtf32(typed));
-        ReadGamepad();
-    }
-
-    private void Turn(bool isDown)
-    {
-        if (isDown == _isDown) return;
-        _isDown = isDown;
-        if (isDown) _world.PressPointer();
-        else _world.ReleasePointer();
-    }
-
-    /// <summary>Its east button goes back, as Escape does.</summary>
-    private void ReadGamepad()
-    {
-        _world.Input.HasGamepad = Raylib.IsGamepadAvailable(0);
-        if (!_world.Input.HasGamepad) return;
-        if (Raylib.IsGamepadButtonPressed(0, GamepadButton.RightFaceRight)) _world.PressKey(Key.Escape);
-        if (Raylib.IsGamepadButtonReleased(0, GamepadButton.RightFaceRight)) _world.ReleaseKey(Key.Escape);
-    }
-
-    string IInputDevice.Clipboard
-    {
-        get => Raylib.GetClipboardText_() ?? "";
-        set => Raylib.SetClipboardText(value);
-    }
-
-    void IInputDevice.Vibrate(float strength, float seconds)
-    {
-        if (Raylib.IsGamepadAvailable(0)) Raylib.SetGamepadVibration(0, strength, strength, seconds);
     }
 
     /// <summary>The whole window as it was drawn last, 3D included.</summary>

@@ -1,0 +1,96 @@
+using Raylib_cs;
+
+namespace Engine;
+
+// What mouse, keyboard and gamepad tell the world.
+public sealed partial class GameWindow
+{
+    private bool _isDown;
+    private (int X, int Y) _pointer = (-1, -1);
+    private readonly List<Key> _tapped = [];
+
+    private static readonly (KeyboardKey Raylib, Key Own)[] Keys = MapKeys();
+
+    private static (KeyboardKey, Key)[] MapKeys()
+    {
+        var map = new List<(KeyboardKey, Key)>
+        {
+            (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift),
+            (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
+            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
+        };
+        // Macs copy and paste with another one.
+        if (OperatingSystem.IsMacOS()) map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
+        for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
+        foreach (var own in Enum.GetValues<Key>())
+            if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt) && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
+                map.Add((key, own));
+        return [.. map];
+    }
+
+    private void ReadInput()
+    {
+        var ratio = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        foreach (var (isDown, x, y) in ButtonEvents.Take())
+        {
+            _world.MovePointer(x * ratio, y * ratio);
+            Turn(isDown);
+        }
+        var pointer = (Raylib.GetMouseX(), Raylib.GetMouseY());
+        if (pointer != _pointer)
+        {
+            _pointer = pointer;
+            _world.MovePointer(pointer.Item1 * ratio, pointer.Item2 * ratio);
+        }
+        Turn(Raylib.IsMouseButtonDown(MouseButton.Left));
+        var wheel = Raylib.GetMouseWheelMove();
+        if (wheel != 0) _world.ScrollWheel(wheel);
+        for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
+        {
+            if (key == KeyboardKey.F11) TurnFillingScreen();
+            var own = Array.Find(Keys, known => known.Raylib == key).Own;
+            if (own == Key.None) continue;
+            _world.PressKey(own);
+            // Up again within the picture: its state won't tell.
+            if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
+        }
+        foreach (var (key, own) in Keys)
+        {
+            if (Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
+            if (Raylib.IsKeyReleased(key)) _world.ReleaseKey(own);
+        }
+        foreach (var own in _tapped) _world.ReleaseKey(own);
+        _tapped.Clear();
+        for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
+            _world.Type(char.ConvertFromUtf32(typed));
+        ReadGamepad();
+    }
+
+    private void Turn(bool isDown)
+    {
+        if (isDown == _isDown) return;
+        _isDown = isDown;
+        if (isDown) _world.PressPointer();
+        else _world.ReleasePointer();
+    }
+
+    /// <summary>Its east button goes back, as Escape does.</summary>
+    private void ReadGamepad()
+    {
+        _world.Input.HasGamepad = Raylib.IsGamepadAvailable(0);
+        if (!_world.Input.HasGamepad) return;
+        if (Raylib.IsGamepadButtonPressed(0, GamepadButton.RightFaceRight)) _world.PressKey(Key.Escape);
+        if (Raylib.IsGamepadButtonReleased(0, GamepadButton.RightFaceRight)) _world.ReleaseKey(Key.Escape);
+    }
+
+    string IInputDevice.Clipboard
+    {
+        get => Raylib.GetClipboardText_() ?? "";
+        set => Raylib.SetClipboardText(value);
+    }
+
+    void IInputDevice.Vibrate(float strength, float seconds)
+    {
+        if (Raylib.IsGamepadAvailable(0)) Raylib.SetGamepadVibration(0, strength, strength, seconds);
+    }
+}

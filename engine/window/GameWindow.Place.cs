@@ -1,0 +1,113 @@
+using System.Diagnostics;
+using System.Numerics;
+using Raylib_cs;
+
+namespace Engine;
+
+// Where the window stands, how large it is, and whether it fills its screen.
+public sealed partial class GameWindow
+{
+    /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
+    public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
+
+    private Place? _place;
+
+    /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
+    public void Restore(Place? place)
+    {
+        if (place == null)
+        {
+            // The usual size puts the title bar beyond the edge of a small screen, and is too small to read on a fine one.
+            NotePlace();
+            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
+            return;
+        }
+        var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
+            .Where(monitor => Raylib.GetMonitorWidth(monitor) >= place.Width && Raylib.GetMonitorHeight(monitor) >= place.Height).ToList();
+        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(LeastWidth, place.Width), Math.Max(LeastHeight, place.Height));
+        foreach (var monitor in monitors)
+        {
+            var corner = Raylib.GetMonitorPosition(monitor);
+            if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
+                || place.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
+            Raylib.SetWindowPosition(place.X, place.Y);
+            // It fills the screen on which it stands, and the desktop takes a moment to move it.
+            for (var waited = Stopwatch.StartNew(); place.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
+            break;
+        }
+        _place = place;
+        if (place.FillsScreen) Raylib.ToggleBorderlessWindowed();
+        else if (place.IsMaximised) Raylib.MaximizeWindow();
+    }
+
+    private void TurnFillingScreen()
+    {
+        if (Raylib.IsWindowMaximized() && _place is { } place)
+        {
+            // The desktop leaves room for its bars beside a maximised window, and takes its time to make it smaller.
+            Raylib.RestoreWindow();
+            Raylib.SetWindowSize(place.Width, place.Height);
+            Raylib.SetWindowPosition(place.X, place.Y);
+        }
+        Raylib.ToggleBorderlessWindowed();
+        if (!FillsScreen && _place is { } left)
+        {
+            // The screen on which it stood may be gone since.
+            var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
+            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
+                Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
+            if (left.IsMaximised) Raylib.MaximizeWindow();
+        }
+    }
+
+    private static bool IsSeenOn(int monitor, Place place)
+    {
+        var (corner, width, height) = ScreenOf(monitor);
+        return place.X + place.Width >= corner.X + 100 && place.X <= corner.X + width - 100 && place.Y >= corner.Y && place.Y <= corner.Y + height - 100;
+    }
+
+    private static (Vector2 Corner, int Width, int Height) ScreenOf(int monitor) =>
+        (Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+
+    private (Vector2, int, int)? _filled;
+
+    /// <summary>The screen that it fills may get another size, or be unplugged: desktops leave such a window as large as it was.</summary>
+    private void KeepFilling()
+    {
+        var screen = ScreenOf(Raylib.GetCurrentMonitor());
+        // There is none while the only monitor is turned off.
+        if (_filled != null && _filled != screen && screen.Width > 0)
+        {
+            Raylib.SetWindowSize(screen.Width, screen.Height);
+            Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
+        }
+        _filled = screen;
+    }
+
+    private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
+
+    /// <summary>
+    /// The library keeps a window that fills the screen above all others, also above the one that somebody turns to. Where the desktop's
+    /// bar would cover it, it stays there while it is in front; Windows takes its bar away by itself.
+    /// </summary>
+    private static void StandAbove(bool isInFront)
+    {
+        if (isInFront && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
+    }
+
+    /// <summary>What <see cref="Restore"/> wants to know; none before the first picture.</summary>
+    public Place? Left => _place;
+
+    private void NotePlace()
+    {
+        if (Raylib.IsWindowMinimized()) return;
+        if (_place != null && (FillsScreen || Raylib.IsWindowMaximized()))
+            _place = _place with { FillsScreen = FillsScreen, IsMaximised = _place.IsMaximised || !FillsScreen };
+        else
+        {
+            var at = Raylib.GetWindowPosition();
+            _place = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
+        }
+    }
+}
