@@ -320,7 +320,7 @@ public class UIBuildPartWidget : Component
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // Materials are a reason of their own to build one; nobody does it by mistake.
         buildHint.SetActive(IsPointless(level));
-        buildButton.Stress(!IsPointless(level));
+        buildButton.Stress(!ComesLater(level));
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
@@ -335,6 +335,9 @@ public class UIBuildPartWidget : Component
         return Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
             && (fitted.performance > built.performance || fitted.performance == built.performance && fitted.reliability >= built.reliability));
     }
+
+    /// <summary>The department comes first where another part of today's kind would help nobody, or soon be a level behind.</summary>
+    private bool ComesLater(int level) => IsPointless(level) || UpgradePartDepartmentDialogBox.CanPay(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -360,8 +363,7 @@ public class UIBuildPartWidget : Component
         mNext.SetActive(open);
         nextLevel.Setup(level + 1);
 
-        // The department comes first where another part of today's kind would help nobody.
-        var first = mBuildingPart == null && now != null && IsPointless(level);
+        var first = mBuildingPart == null && now != null && ComesLater(level);
         mUpgradeFace.Stress(first);
         mUpgradeFace.Writes(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
