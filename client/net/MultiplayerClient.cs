@@ -215,11 +215,13 @@ public abstract class MatchStage(MultiplayerClient client)
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
     /// <summary>His career was opened on another machine, which has his race now. Anybody on the line can claim that, so the backend is asked.</summary>
-    private static void TellLogout() => PlayFabUtils.Ask(new GetServerTimeRequest(), _ => { }, error =>
+    internal static void TellLogout() => PlayFabUtils.Ask(new GetServerTimeRequest(), _ => { }, TellLogout);
+
+    internal static void TellLogout(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
             UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageWords.Of(error.Code)!, true, null, "");
-    });
+    }
 
     protected static void Tell(MultiplayerStageMSG news)
     {

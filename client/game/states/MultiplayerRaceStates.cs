@@ -52,7 +52,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
             {
                 if (!IsLeft && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
             });
-        }, error: _ => { });
+        }, error: MatchStage.TellLogout);
     }
 
     public override void SimulationUpdate()

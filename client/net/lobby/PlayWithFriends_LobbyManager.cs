@@ -257,6 +257,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
         {
             Notice?.DisplayError(error);
+            // A service that was updated meanwhile lets nobody back who hasn't logged in anew.
+            MatchStage.TellLogout();
             return;
         }
         // Asking on would count as guessing codes, and close other rooms to him.

@@ -350,6 +350,24 @@ public class MatchRaceTests
         GC.KeepAlive(server);
     }
 
+    /// <summary>Sessions end with the version.</summary>
+    [Fact]
+    public void Whose_service_is_updated_in_the_middle_of_a_race_is_asked_to_start_again()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        run.CareerRace(GameModes.Exhibition);
+        var server = Services.Current.OwnMatchServer!;
+        Services.Current.OwnMatchServer = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM sessions");
+            return true;
+        });
+        run.Until(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
+        GC.KeepAlive(server);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // another one is there by then, which can't read who he is
