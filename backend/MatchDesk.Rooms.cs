@@ -51,7 +51,7 @@ public sealed partial class MatchDesk
     {
         // The race that he has paid for may run on another server. This one's would take its place, and neither result nor fee come back.
         if (call.Place.Series < EventClock.FirstSeries || !Forget(call)) return null;
-        call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = TitleData.ShortVersion(server.ClientVersion) });
+        call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });
 
@@ -63,7 +63,7 @@ public sealed partial class MatchDesk
     /// <summary>Rooms end with the server that holds them. After an update the game doesn't look for the old one, so nobody else would.</summary>
     public void ForgetRoom(ServerCall call)
     {
-        if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != TitleData.ShortVersion(server.ClientVersion)) call.Player.Remove(GroupKey);
+        if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != server.GameVersion) call.Player.Remove(GroupKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>

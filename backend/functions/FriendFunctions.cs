@@ -50,7 +50,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
             if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchDesk.RoomOf(sender) == invitation.Code)
                 open.Add(new()
                 {
-                    GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
+                    GroupUniqueCode = invitation.Code, GameVersion = call.Server.GameVersion, SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.NameForOthers, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
                     Cosmetics = sender.Looks, Sent = invitation.Sent,
                 });

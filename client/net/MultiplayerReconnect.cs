@@ -40,7 +40,7 @@ public sealed class MultiplayerReconnect
         && IPAddress.TryParse(race.clusterIPAddress, out _);
 
     public bool IsGroupReconnectDataValid() => mGroupReconnectData is { gameVersion.Length: > 0 } group
-        && PlayWithFriends_CodeResolver.IsUniqueCodeValid(group.groupCode) && group.gameVersion == PlayFabUtils.GetClientVersion();
+        && PlayWithFriends_CodeResolver.IsUniqueCodeValid(group.groupCode) && group.gameVersion == PlayFabUtils.GetClientFullVersion();
 
     public void SetupGroupReconnectData(string code, string gameVersion) => mGroupReconnectData = new() { groupCode = code, gameVersion = gameVersion };
 

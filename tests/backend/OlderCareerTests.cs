@@ -28,7 +28,7 @@ public class OlderCareerTests
     }
 
     [Theory]
-    [InlineData("2020.1.0", false)]
+    [InlineData("2024.1.0.7", false)]
     [InlineData("2024.1.0", true)]
     public void A_room_with_friends_is_left_with_the_version_that_it_was_opened_in(string version, bool stays)
     {

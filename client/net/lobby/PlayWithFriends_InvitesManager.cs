@@ -51,7 +51,7 @@ public sealed class PlayWithFriends_InvitesManager
         mSentInvites.Add(new(friend, Now));
         BackendCalls.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
-            groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientVersion(), targetPlayfabID = friend.PlayfabID,
+            groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientFullVersion(), targetPlayfabID = friend.PlayfabID,
         }), onResult, error: onError);
     }
 
@@ -68,8 +68,8 @@ public sealed class PlayWithFriends_InvitesManager
             return;
         }
         invitation.SenderDisplayName = GameUtility.TeamName(invitation.SenderDisplayName);
-        if (invitation.GameVersion != PlayFabUtils.GetClientVersion())
-            Debug.Log($"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientVersion()}");
+        if (invitation.GameVersion != PlayFabUtils.GetClientFullVersion())
+            Debug.Log($"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientFullVersion()}");
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(invitation.GroupUniqueCode))
             Debug.Log("[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Group Unique Code");
         else mQueue.Add(invitation);

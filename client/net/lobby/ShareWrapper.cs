@@ -10,7 +10,7 @@ public static class ShareWrapper
     public static void ShareCurrentLobbyCode()
     {
         if (PlayWithFriends.instance.dataManager.GetUniqueCode() is not { Length: > 0 } code) return;
-        Clipboard.Text = LobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID);
+        Clipboard.Text = LobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Tell(Texts.LinkCopied);
     }
 }

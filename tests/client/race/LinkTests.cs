@@ -11,7 +11,7 @@ public class LinkTests
     private static void Accept()
     {
         var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
-        invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() });
+        invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
         invitation.Show();
         invitation.OnContinueButton();
     }
@@ -52,7 +52,7 @@ public class LinkTests
         run.Notice();
         Assert.False(news.IsNotificationInQueue(refund));
         if (isInvited) Accept();
-        else Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
+        else Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         run.Until(() => news.IsNotificationInQueue(refund));
     }
 
@@ -68,7 +68,7 @@ public class LinkTests
         var (page, world) = (run.At<CreateLobbyScreen>(), Engine.World.Current);
         run.Until(() => UIManager.instance.canChangeScreen && !world.IsPictureHeld);
         page.lobbyCode.Text = "HGFEDCBA";
-        Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientVersion(), "0123456789ABCDEF"));
+        Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
         world.TapKey(Engine.Key.V);
         Assert.Equal("ABCDEFGH", page.lobbyCode.Text);
@@ -85,7 +85,7 @@ public class LinkTests
         void Invite()
         {
             var invitations = PlayWithFriends.instance.invitesManager;
-            invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() }));
+            invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
             run.Until(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
         }
     }
@@ -94,7 +94,7 @@ public class LinkTests
     public void A_link_that_comes_too_early_leads_to_the_room_as_soon_as_the_second_tier_is_reached()
     {
         using var run = new RaceRun();
-        var own = PlayFabUtils.GetClientVersion();
+        var own = PlayFabUtils.GetClientFullVersion();
         Open("ABCDEFGH", own);
         UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
         run.At<RaceEventsScreen>();
@@ -107,8 +107,8 @@ public class LinkTests
         run.At<RaceWithFriendsLoadingScreen>();
         run.At<HomeScreen>();
 
-        Open("ABCDEFGH", "1999.1.0");
-        Assert.Contains("1999.1.0", Told(run));
+        Open("ABCDEFGH", own + "7");
+        Assert.Contains(own + "7", Told(run));
         Open("ABC", own);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
         // Without quotes a terminal keeps no more of a link than this.

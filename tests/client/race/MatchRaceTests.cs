@@ -463,7 +463,7 @@ public class MatchRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Accept(VLTShared.GameModes.Championship);
         // Nobody has told him that it is over, and a friend's link leads him on.
-        if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientVersion());
+        if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;

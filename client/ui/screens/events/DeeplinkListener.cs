@@ -88,12 +88,12 @@ public sealed class DeeplinkListener : Component
         var link = Read(mSavedDeeplink);
         mSavedDeeplink = "";
         // A terminal cuts a link without quotes at its first "&": what is left still names the room.
-        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientVersion()));
+        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
     public static void JoinGroup(string uniqueCode, string gameVersion)
     {
-        var own = PlayFabUtils.GetClientVersion();
+        var own = PlayFabUtils.GetClientFullVersion();
         if (gameVersion != own)
         {
             Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
