@@ -95,11 +95,15 @@ public class SimulationTests
         Frames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Call(2);
+        // His team mate was called first, and hears it later.
+        Call(1, vehicle: 6);
+        Frames(2);
+        Assert.True(((RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(6)!).strategy.IsGoingToPit());
         Run(() => car.timer.stops == 1);
         // The answer was lost, and the line with it until the stop was over.
         Call(2);
         Frames(2);
-        Assert.Equal((2, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
         Tell(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 4, vehicleID = 7 }, 3);
         Call(3);
@@ -112,7 +116,7 @@ public class SimulationTests
         Frames(2);
         Assert.True(car.strategy.IsGoingToPit());
 
-        void Call(short number) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+        void Call(short number, short vehicle = 7) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
     /// <summary>In laps, from the way into the pits at the end of the last but one of three.</summary>
