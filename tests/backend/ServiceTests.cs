@@ -43,6 +43,20 @@ public class ServiceTests
     }
 
     [Fact]
+    public void A_game_that_waits_for_its_service_finds_it_again_by_itself()
+    {
+        using var career = new TestCareer();
+        var service = new BackendService(career.Server, 0);
+        using var game = new HttpBackend(service.Address, holdsFrames: true);
+        service.Dispose();
+        game.Send(new GetServerTimeRequest(), _ => { }, _ => { });
+        Assert.False(game.IsReachable);
+        using var again = new BackendService(career.Server, new Uri(service.Address).Port);
+        game.Update();
+        Assert.True(game.IsReachable);
+    }
+
+    [Fact]
     public void A_ticket_outlives_the_service_that_gave_it()
     {
         using var career = new TestCareer();
