@@ -72,6 +72,19 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
     }
 
+    /// <summary>Anybody can send in clear, also in the server's name.</summary>
+    [Theory]
+    [InlineData(MessageType.SERVICE_response_status, true)]
+    [InlineData(MessageType.HUB_response_CancelQueue, false)]
+    public void In_clear_the_server_is_heard_only_with_what_it_tells_strangers(MessageType type, bool isHeard)
+    {
+        Status.Start();
+        Pass(20.1);
+        new MultiplayerMessagesProcessor(MultiplayerClient.instance).ProcessPacket(new(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, [])));
+        Status.CheckConnectionStatus();
+        Assert.Equal(isHeard, Status.clientStatus == NetworkClientStatusType.Connected);
+    }
+
     /// <summary>Nothing goes to where a broadcast would: the socket refuses each datagram, as it does without a network.</summary>
     [Fact]
     public void Without_a_network_nobody_waits_in_the_queue_for_ever()
