@@ -341,7 +341,8 @@ public class HonestyTests
     [InlineData("n\u00EFght SHIFT")]    // taken: other case, accent
     [InlineData("\uFF2E\uFF49ght Shift")]    // and width
     [InlineData("N\u0456ght Shift")]    // a Cyrillic letter
-    public void Names_that_deceive_are_refused(string name)
+    [InlineData("Team Nazi")]
+    public void Names_that_deceive_or_insult_are_refused(string name)
     {
         using var career = new TestCareer();
         using var other = new EmbeddedBackend(career.Server);
