@@ -8,8 +8,12 @@ public static class FunctionTable
 {
     public sealed record Entry(string Name, Type? Request, Type Reply, Func<ServerCall, object?[], object?> Run)
     {
-        public object? Execute(ServerCall call, string argumentJson) =>
-            Run(call, Request == null ? [] : [Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request)]);
+        public object? Execute(ServerCall call, string argumentJson)
+        {
+            var wish = (RequestBase)Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
+            call.Race = wish.race;
+            return Run(call, Request == null ? [] : [wish]);
+        }
     }
 
     public static readonly IReadOnlyDictionary<string, Entry> All = typeof(IServerFunctions).GetInterfaces().SelectMany(Find).ToDictionary(entry => entry.Name);

@@ -20,6 +20,9 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public int Day => Calendar.DayIndex(Now);
     public int Week => Calendar.WeekIndex(Now);
 
+    /// <inheritdoc cref="RequestBase.race"/>
+    public long? Race { get; set; }
+
     public int Number(string name) => Content.Numbers[name];
 
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);

@@ -14,8 +14,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
-            Fee = call.Player.Has(RaceEntryFunctions.FeeKey) ? call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey)
-                : call.Player.Has(MatchDesk.MatchKey) ? call.Player.Get<PlayerMatch>(MatchDesk.MatchKey).Fee : null,
+            Fee = RaceEntryFunctions.FeeOf(call.Player),
             HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),

@@ -10,8 +10,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // A result that is sent again finds its ticket used.
-        if (ticket.Seed == 0) return;
+        // A result that is sent again finds its ticket used, or that of the next race.
+        if (ticket.Seed == 0 || RaceEntryFunctions.IsLate(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("That race isn't run here.");
         RaceEntryFunctions.CheckPaid(call, ticket.Mode);
@@ -121,7 +121,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => GiveUp() ?? RaceSettlement.Unmoved(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsLate(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
 
     /// <returns>What it moved on; nothing when the race didn't count.</returns>
     public PostRaceTicksResult? GiveUp()

@@ -43,7 +43,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = GiveBack();
         var fee = FeeFor(mode);
-        (fee.Mode, fee.Championship, fee.Event) = (mode, call.Place.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.Place.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -74,6 +74,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             default: throw new Refusal("There is no fee for that.");
         }
     }
+
+    /// <summary>What the player has paid for the race that he waits for, or is in.</summary>
+    public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchDesk.MatchKey) ? player.Get<PlayerMatch>(MatchDesk.MatchKey).Fee : null;
+
+    /// <summary>The game speaks of another race than that: on a bad line a call can take longer than its player to the next one.</summary>
+    public static bool IsLate(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>A race of friends that was called off leaves a fee of nothing.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
@@ -123,13 +129,16 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.Forget(call);
-        GiveBack();
-        call.Player.Remove(TicketKey);
-        return WithBalances(new());
+        if (!IsLate(call))
+        {
+            GiveBack();
+            call.Player.Remove(TicketKey);
+        }
+        return WithBalances(new() { Fee = FeeOf(call.Player) });
     }
 
     /// <summary>Games take it for a sign that their match is gone. While one runs, an older fee waits.</summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsLate(call);
 
     private bool GiveBack()
     {
@@ -152,6 +161,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// <summary>Sent when the fee is paid and again when a race of this device starts; both times it is the same race.</summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
+        if (IsLate(call)) return;
         var place = call.Place;
         var mode = (GameModes)request.GameMode;
         var trial = place.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;

@@ -59,7 +59,8 @@ public sealed class App : Component
     protected override void OnCreate()
     {
         Services.Current.App = this;
-        RequestBase.Identity = static () => Services.Exist ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID) : new("", "");
+        RequestBase.Identity = static () => Services.Exist
+            ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID, Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null) : new("", "");
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();

@@ -204,6 +204,42 @@ public class HonestyTests
         Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, ticks.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
     }
 
+    /// <summary>On a bad line a call can take longer than the player to his next race.</summary>
+    [Fact]
+    public void What_comes_late_about_a_race_is_not_taken_for_the_next_one()
+    {
+        using var career = new TestCareer();
+        var last = Enter();
+        Assert.Equal(1, Drive(1, 2).D1P);
+        Enter();
+        foreach (var word in new Action<IServerFunctions>[]
+        {
+            server => server.PostRace_ForfeitRace(), server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }),
+            server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
+        })
+        {
+            var late = FunctionCall.Of(word);
+            late.Request.race = last;
+            Assert.NotEqual("true", career.Ask(late.AsRequest()).FunctionResult);
+        }
+        var result = Drive(3, 4);
+        Assert.Equal((3, 0), (result.D1P, result.RaceIndex));
+
+        long? Enter()
+        {
+            career.Clock.Move(TimeSpan.FromMinutes(2));
+            var fee = career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!;
+            career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+            return fee.Number;
+        }
+
+        RewardsResult Drive(int first, int second)
+        {
+            career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(first, second)) }));
+            return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
+        }
+    }
+
     [Fact]
     public void Nobody_races_for_a_team_that_he_has_no_contract_with()
     {

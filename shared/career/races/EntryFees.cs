@@ -19,6 +19,9 @@ public sealed class PaidFee
     public GameModes Mode;
     public int MN, PT, EC;
 
+    /// <summary>No other has it. Friends' races have none, nor does what was paid before games noted it.</summary>
+    public long? Number;
+
     /// <summary>Unknown of what was paid before games noted it.</summary>
     public int? Championship;
 

@@ -1,7 +1,7 @@
 namespace Career;
 
-/// <summary>Who asks, and with which version of the game. The server trusts neither: it knows the session.</summary>
-public readonly record struct RequestIdentity(string Version, string PlayerId);
+/// <summary>Who asks, with which version of the game, and in which race. The server trusts none of it: it knows the session.</summary>
+public readonly record struct RequestIdentity(string Version, string PlayerId, long? Race = null);
 
 /// <summary>What every argument of a server function begins with.</summary>
 public class RequestBase
@@ -11,5 +11,8 @@ public class RequestBase
 
     public string version, currentPlayerId;
 
-    public RequestBase() => (version, currentPlayerId) = Identity?.Invoke() ?? new("", "");
+    /// <summary>The race that the player has paid for last as the game asks, by the number of its fee.</summary>
+    public long? race;
+
+    public RequestBase() => (version, currentPlayerId, race) = Identity?.Invoke() ?? new("", "");
 }

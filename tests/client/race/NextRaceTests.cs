@@ -76,12 +76,16 @@ public class NextRaceTests
     }
 
     /// <summary>Answers wait until they are let through.</summary>
-    private sealed class Slow(IGameBackend backend) : IGameBackend
+    /// <param name="function">None for all.</param>
+    private sealed class Slow(IGameBackend backend, string function = "") : IGameBackend
     {
         private readonly List<Action> _held = [];
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
-            _held.Add(() => backend.Send(request, onReply, onError));
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            if (function != "" && (request as ExecuteFunctionRequest)?.Function.StartsWith(function, StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
+            else _held.Add(() => backend.Send(request, onReply, onError));
+        }
 
         public int Waiting => _held.Count;
 
@@ -102,7 +106,7 @@ public class NextRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 2 };
         OwnMatchServer.Open();
-        Enter();
+        Enter(run);
         var slow = new Slow(Services.Current.Backend!);
         Services.Current.Backend = slow;
         Game.raceQueueManager.GoToRace();
@@ -116,19 +120,36 @@ public class NextRaceTests
         }
         Assert.Equal(MPManagerQueueStatus.Iddle, MultiplayerClient.instance.managers.queueManager.status);
 
-        Enter();
+        Enter(run);
         Game.raceQueueManager.GoToRace();
         run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+    }
 
-        void Enter()
-        {
-            var paid = false;
-            MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
-            Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
-            run.Until(() => paid);
-            Game.player.playerChampionshipData.GoRacing();
-            UIManager.instance.dialogBoxManager.HideAll(true);
-        }
+    private static void Enter(RaceRun run)
+    {
+        var paid = false;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
+        run.Until(() => paid);
+        Game.player.playerChampionshipData.GoRacing();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+    }
+
+    [Fact]
+    public void Whoever_gives_a_race_up_drives_the_next_one_though_the_service_hears_of_it_late()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        run.CareerRace(GameModes.Exhibition);
+        var slow = new Slow(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
+        Services.Current.Backend = slow;
+        Leave(run, Way.Menu);
+        Enter(run);
+        run.Frame();
+        slow.LetThrough();
+        run.Frame();
+        Game.raceQueueManager.GoToRace();
+        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
     [Fact]
