@@ -41,7 +41,7 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
-    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled", UnreadKey = "$unread",
+    public const string OutcomeKey = "$outcome", SettledKey = "$settled", UnreadKey = "$unread",
         ClassRacesKey = "$classRaces", TrialsKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
@@ -52,8 +52,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly string[] _drivers = race.Drivers ?? [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that nobody has asked for yet.</summary>
-    public static RaceOutcome? Waiting(ServerCall call) =>
-        call.Player.GetNumber(StateKey) == (int)RaceResultState.HasResult ? call.Player.Get<RaceOutcome>(OutcomeKey) : null;
+    public static RaceOutcome? Waiting(ServerCall call) => call.Player.Has(OutcomeKey) ? call.Player.Get<RaceOutcome>(OutcomeKey) : null;
+
+    /// <summary>How far the last race is that has a result.</summary>
+    public static RaceResultState StateOf(PlayerRecord player) =>
+        player.Has(OutcomeKey) ? RaceResultState.HasResult : player.Has(SettledKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
     /// <summary>Settles the waiting outcome, or repeats what was answered before.</summary>
     public static PostRaceProcessingResult Settle(ServerCall call)
@@ -63,7 +66,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var settled = new RaceSettlement(call, outcome).Run();
             call.Player.Set(SettledKey, settled);
             call.Player.Set(UnreadKey, true);
-            call.Player.Set(StateKey, (int)RaceResultState.ProcessedResult);
             call.Player.Remove(OutcomeKey);
         }
         return call.Player.Get<PostRaceProcessingResult>(SettledKey);

@@ -16,7 +16,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
             Fee = RaceEntryFunctions.FeeOf(call.Player),
             HasLostRace = call.Player.Has(MatchDesk.LostKey),
-            State = call.Player.GetNumber(RaceSettlement.StateKey),
+            State = (int)RaceSettlement.StateOf(call.Player),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
             UnreadResult = call.Player.Has(RaceSettlement.UnreadKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),

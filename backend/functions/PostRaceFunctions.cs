@@ -52,7 +52,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("That is for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new Refusal("That isn't the result of a race.");
-        if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) return;
+        if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // It pays once for each race that was started.
         if (ticket.Seed == 0) return;
@@ -70,14 +70,13 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     public static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
     {
         // A result whose settling was cut short pays before the next one takes its place.
-        if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
+        if (RaceSettlement.Waiting(call) != null) RaceSettlement.Settle(call);
         (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         if (ticket.Mode == GameModes.Event) EventFunctions.Count(call, outcome);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);
-        call.Player.Set(RaceSettlement.StateKey, (int)RaceResultState.HasResult);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
@@ -89,7 +88,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// <summary>Whoever is in a race, or set off for one, waits for its result: the last one's says nothing about it.</summary>
     private static RaceResultState StateOf(PlayerRecord player)
     {
-        var state = (RaceResultState)player.GetNumber(RaceSettlement.StateKey);
+        var state = RaceSettlement.StateOf(player);
         var isRacing = player.Has(MatchDesk.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }

@@ -37,7 +37,7 @@ public static class StoredRecords
         [RaceEntryFunctions.FeeKey] = typeof(PaidFee), [RaceEntryFunctions.TicketKey] = typeof(RaceTicket),
         [RaceEntryFunctions.DrivenKey] = typeof(long),
         [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
-        [RaceSettlement.StateKey] = typeof(int), [RaceSettlement.ClassRacesKey] = typeof(int),
+        [RaceSettlement.ClassRacesKey] = typeof(int),
         ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
     };
 

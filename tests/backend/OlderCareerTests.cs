@@ -21,7 +21,7 @@ public class OlderCareerTests
     {
         using var career = new TestCareer();
         Write(career, RaceSettlement.OutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
-        Write(career, RaceSettlement.StateKey, $"{(int)RaceResultState.HasResult}");
+        Write(career, "$resultState", "1");
         career.Arrange(call => Assert.True(EventFunctions.HasRacedToday(call)));
         career.Call(server => server.PostRace_ProcessResults());
         career.Arrange(call => Assert.True(EventFunctions.HasRacedToday(call)));
