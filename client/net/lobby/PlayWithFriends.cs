@@ -51,7 +51,10 @@ public sealed class PlayWithFriends
         invitesManager.GetInvitesSent().Clear();
         // Its host may have risen by the next time.
         Services.Current.LobbyHost = ("", 0);
-        if (!isHeard) loginManager.SayGoodbye(room);
+        if (isHeard) return;
+        loginManager.SayGoodbye(room);
+        // Else the next start would look for it again.
+        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
     }
 
     public void Destroy() => invitesManager.Destroy();

@@ -276,8 +276,6 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void OnClientLobbyReconnectCancelled()
     {
-        // Else the next start would look for the room again.
-        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         mManager.Reset(isHeard: false);
         GoHome();
     }

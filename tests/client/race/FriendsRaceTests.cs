@@ -165,6 +165,8 @@ public class FriendsRaceTests
         run.At<HomeScreen>();
         if (isDead)
         {
+            // Whoever now closes his game doesn't find himself there again.
+            run.Until(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchDesk.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
