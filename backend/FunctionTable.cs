@@ -6,7 +6,7 @@ namespace Backend;
 /// <summary>All server functions by their names on the wire. The class that carries them out is called like their interface.</summary>
 public static class FunctionTable
 {
-    public sealed record Entry(string Name, Type? Request, Type Reply, Func<ServerCall, object?[], object?> Run)
+    public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)
     {
         public object? Execute(ServerCall call, string argumentJson)
         {
@@ -21,7 +21,7 @@ public static class FunctionTable
     private static IEnumerable<Entry> Find(Type subject)
     {
         var handler = typeof(FunctionTable).Assembly.GetType($"{nameof(Backend)}.{subject.Name[1..]}") ?? throw new NotImplementedException($"There is no class {subject.Name[1..]}.");
-        return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType, function.ReturnType,
+        return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType,
             (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }
 }

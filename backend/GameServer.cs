@@ -319,10 +319,10 @@ public sealed partial class GameServer : IDisposable
     }
 
     private string Run(ISession session, FunctionTable.Entry function, ExecuteFunctionRequest request, string player) =>
-        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text, function.Reply);
+        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
 
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
-        Once(session, player, callId, work, Json.Read<TReply>, typeof(TReply));
+        Once(session, player, callId, work, Json.Read<TReply>);
 
     private static readonly TimeSpan RepliesKept = TimeSpan.FromHours(1);
 
@@ -335,20 +335,15 @@ public sealed partial class GameServer : IDisposable
             (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
         """, call.Player.Id, RoomForReplies, RoomBeside);
 
-    /// <summary>A call whose answer got lost on the way is sent again; it must not happen twice.</summary>
-    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer, Type told)
+    /// <summary>A call whose answer got lost on the way is sent again, before any other: it must not happen twice, and its answer still holds.</summary>
+    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
         if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "A call's id is shorter than that.");
         session.Lock(player);
         var before = session.Changes;
         var known = callId == null ? null : session.Later("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
         var call = new ServerCall(this, FindWhole(session, player));
-        if (known?.Invoke() is [var given])
-        {
-            var renewed = GivenAgain.Renew(given, told, call);
-            call.Player.Save();
-            return answer(renewed);
-        }
+        if (known?.Invoke() is [var given]) return answer(given);
 
         // Written before the record is saved: saving may replace what the result refers to.
         var text = Json.Write(work(call));

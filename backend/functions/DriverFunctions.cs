@@ -10,9 +10,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>The level that each driver had when he signed.</summary>
     public const string SignedKey = "$signedLevels";
 
-    internal PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
+    private PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
-        DriverID = driver.Item.ItemId,
         driverContract = new()
         {
             Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience,

@@ -8,7 +8,7 @@ public static class BackendCalls
     /// <param name="failed">It was refused, or there was no answer; the player has been told.</param>
     /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
     /// <param name="error">Takes a call without an answer in place of the player and of <paramref name="failed"/>.</param>
-    /// <param name="skip_queue">Sends it now, however many went out just before.</param>
+    /// <param name="skip_queue">Sends it now, however many went out just before, and whatever still waits for its answer.</param>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> done, Action? failed = null, bool waits = false,
         Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(function, (result, _) => done(result), failed, waits, error, priority, skip_queue);
@@ -32,12 +32,11 @@ public static class BackendCalls
     /// <summary>Calls a server function that answers nothing.</summary>
     /// <param name="answered">Also after a refusal, of which nobody has been told: <see cref="PlayFabUtils.CheckForError"/> does.</param>
     /// <param name="error">Takes a call without an answer; else the player is told.</param>
-    /// <param name="choice">See <see cref="PlayFabUtils.ExecuteCloudScript"/>.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? answered = null, bool waits = false, Action<BackendError>? error = null,
-        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, string? choice = null) =>
-        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false, choice);
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
+        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
-    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue, string? choice = null)
+    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue)
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => waits);
         PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
@@ -48,7 +47,7 @@ public static class BackendCalls
         {
             waits = false;
             error(broken);
-        }, priority: priority, skip_queue: skip_queue, choice: choice);
+        }, priority: priority, skip_queue: skip_queue);
     }
 
     /// <summary>The backend has taken the price and says what is left.</summary>

@@ -11,14 +11,10 @@ public static class PlayFabUtils
     public enum Priority { High, Normal, Low }
 
     /// <summary>One call on its way. Its id stays the same when it is sent again, so that it happens once.</summary>
-    public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback,
-        Action<BackendError>? errorCallback, int game, string? choice = null)
+    public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
         public bool IsFromHome { get; } = IsHome;
-
-        /// <summary>Its answer may be the one that got lost, and then tells what the player had before he went on.</summary>
-        public bool IsRepeated { get; set; }
     }
 
     /// <summary>What the call layer of one run keeps.</summary>
@@ -28,8 +24,11 @@ public static class PlayFabUtils
         public readonly Queue<double> mRequestTimeLogs = [];
         public string? mStoredAppVersion, mStoredAppFullVersion;
 
-        /// <summary>What the player has chosen last, by function and by what it is chosen for, and whether the backend has it.</summary>
-        public readonly Dictionary<(string Function, string For), (string Argument, bool IsKept)> Choices = [];
+        /// <summary>
+        /// All that changes what lasts, each of which is sent when the one before has its answer: on a bad line they would overtake each other,
+        /// and an answer that was lost and is given again would tell how things stood before the next ones.
+        /// </summary>
+        public readonly Queue<Action> InTurn = [];
 
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
@@ -56,21 +55,17 @@ public static class PlayFabUtils
     // ---- Server functions ----
 
     /// <param name="function_parameter">Its record; without one the function hears version and player only.</param>
-    /// <param name="skip_queue">Sends it now, however many went out just before.</param>
-    /// <param name="choice">For what the player chooses something by this function: then the last choice holds, though an earlier one has to be sent again.</param>
+    /// <param name="skip_queue">Sends it now, however many went out just before, and whatever still waits for its answer.</param>
     public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
-        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false, string? choice = null)
+        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
-        skip_queue |= Game.IsActive() && Game.instance.titleDataManager is { } title && title.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue);
-        var argument = Json.Write<object>(function_parameter ?? new());
-        var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game, choice);
-        if (choice != null) State.Choices[(function_name, choice)] = (argument, false);
+        var request = new CloudScriptCallRequest(function_name, Json.Write<object>(function_parameter ?? new()), callback, error_callback);
         CrashReport.Note("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
-        if (skip_queue || priority == Priority.High)
+        if (skip_queue || priority == Priority.High || Game.IsActive() && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true)
         {
-            SendCloudScriptRequestToServer(request);
+            SendCloudScriptRequestToServer(request, !skip_queue);
             return;
         }
         (priority == Priority.Low ? State.mRequestQueueLowPriority : State.mRequestQueue).Enqueue(request);
@@ -82,109 +77,83 @@ public static class PlayFabUtils
     public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
         where TReply : class
     {
-        var (game, isFromHome) = (State.Game, IsHome);
         TalkingToPlayfabDialogBox.ShowWhile(() => waits);
-        Send();
+        // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
+        Deliver(request, IsHome, reply =>
+        {
+            waits = false;
+            onReply(reply);
+        }, error =>
+        {
+            waits = false;
+            (onError ?? OnErrorCallback)(error);
+        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest);
+    }
+
+    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool inTurn = true)
+    {
+        State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+        Deliver(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromHome, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
+            resends: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, inTurn);
+    }
+
+    /// <param name="resends">Until it has an answer that no other try would change.</param>
+    private static void Deliver<TReply>(BackendRequest<TReply> request, bool isFromHome, Action<TReply> onReply, Action<BackendError> onError, bool resends, bool inTurn)
+        where TReply : class
+    {
+        var game = State.Game;
+        inTurn &= !Backend.KeepsOrder;
+        if (inTurn) State.InTurn.Enqueue(Send);
+        if (!inTurn || State.InTurn.Count == 1) Send();
 
         void Send()
         {
             State.Open++;
-            Backend.Send(request, reply => Answered(game, isFromHome, () =>
+            Backend.Send(request, reply => Answered(() => onReply(reply)), error =>
             {
-                waits = false;
-                onReply(reply);
-            }), error => Answered(game, isFromHome, () =>
-            {
-                // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
-                if ((request is PurchaseItemRequest || onError == null) && BackendErrorCode.IsPassing(error.Code) && App.IsActive())
+                if (!resends || !BackendErrorCode.IsPassing(error.Code) || !App.IsActive()) Answered(() => onError(error));
+                // There is no time for another try, but for one of each that waits.
+                else if (App.IsLeavingGame || World.Current.Quitting) Answered(static () => { });
+                else if (game == State.Game)
                 {
-                    App.instance.Run(AskAgain());
-                    return;
+                    State.Open--;
+                    App.instance.Run(SendAgain());
                 }
-                waits = false;
-                (onError ?? OnErrorCallback)(error);
-            }));
+            });
         }
 
-        IEnumerator<Wait> AskAgain()
+        IEnumerator<Wait> SendAgain()
         {
             yield return Wait.Seconds(RETRY_WAIT);
-            if (game == State.Game) Send();
+            if (game != State.Game) yield break;
+            Debug.Log($"Retrying request: {(request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name}");
+            if (request is ExecuteFunctionRequest) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+            Send();
+        }
+
+        void Answered(Action answer)
+        {
+            if (game != State.Game) return;
+            State.Open--;
+            if (inTurn)
+            {
+                State.InTurn.Dequeue();
+                if (State.InTurn.TryPeek(out var next)) next();
+            }
+            if (App.IsLeavingGame) return;
+            State.IsBelated = isFromHome && !IsHome;
+            try
+            {
+                answer();
+            }
+            finally
+            {
+                State.IsBelated = false;
+            }
         }
     }
-
-    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request)
-    {
-        State.mRequestTimeLogs.Enqueue(Clock.RealTime);
-        State.Open++;
-        Backend.Send(new ExecuteFunctionRequest(request.function, request.argument, request.Id),
-            reply => Answered(request.game, request.IsFromHome, () =>
-            {
-                KeepLastChoice(request);
-                request.callback?.Invoke(reply);
-                if (request.IsRepeated) CountPurse();
-            }),
-            error => Answered(request.game, request.IsFromHome, () => OnRequestError(request, error)));
-    }
-
-    /// <summary>An earlier choice that was longer on its way has taken the place of the last one, which is sent once more.</summary>
-    private static void KeepLastChoice(CloudScriptCallRequest request)
-    {
-        if (request.choice is not { } choice) return;
-        var (last, isKept) = State.Choices[(request.function, choice)];
-        if (request.argument == last) State.Choices[(request.function, choice)] = (last, true);
-        else if (isKept) SendCloudScriptRequestToServer(new(request.function, last, null, OnErrorCallback, request.game, choice));
-    }
-
-    private static void CountPurse() => Ask(new GetInventoryRequest(), reply =>
-    {
-        // After a race it only fills when the player has read what it brought.
-        if (!Game.IsActiveAndComplete() || !Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
-        var purse = Game.instance.financeManager;
-        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
-            if (reply.VirtualCurrency.TryGetValue(Currencies.CurrencyID[(int)type], out var balance) && balance != purse.Get(type)) purse.Set(type, balance, forceUpdate: false, sendEvent: true);
-    });
 
     private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
-
-    private static void Answered(int game, bool isFromHome, Action answer)
-    {
-        if (game != State.Game) return;
-        State.Open--;
-        if (App.IsLeavingGame) return;
-        State.IsBelated = isFromHome && !IsHome;
-        try
-        {
-            answer();
-        }
-        finally
-        {
-            State.IsBelated = false;
-        }
-    }
-
-    private static void OnRequestError(CloudScriptCallRequest request, BackendError error)
-    {
-        var resends = !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false };
-        if (!resends || !BackendErrorCode.IsPassing(error.Code) || !App.IsActive())
-        {
-            request.errorCallback?.Invoke(error);
-            return;
-        }
-        App.instance.Run(Resend());
-        IEnumerator<Wait> Resend()
-        {
-            Debug.Log($"Queued retry request: {request.function}");
-            yield return Wait.Seconds(RETRY_WAIT);
-            if (request.game != State.Game) yield break;
-            // What was chosen since may be there already, and would be undone.
-            if (request.choice is { } choice && State.Choices[(request.function, choice)].Argument is var last && last != request.argument)
-                request = new(request.function, last, request.callback, request.errorCallback, request.game, choice);
-            request.IsRepeated = true;
-            SendCloudScriptRequestToServer(request);
-            Debug.Log($"Retrying request: {request.function}");
-        }
-    }
 
     /// <summary>Lets out as many waiting calls as the last seconds leave room for; called every frame.</summary>
     public static void ProcessQueuedCloudScriptRequests()
@@ -216,9 +185,17 @@ public static class PlayFabUtils
     {
         State.Game++;
         State.Open = 0;
+        State.InTurn.Clear();
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();
+    }
+
+    /// <summary>What is still on its way will have no answer any more.</summary>
+    public static void ForgetSession()
+    {
+        ClearQueuedRequests();
+        Backend.ForgetSession();
     }
 
     // ---- Results ----

@@ -178,13 +178,13 @@ public sealed partial class UserDataManager : RemoteCache
     public void SetHideTeamInfo(bool hide)
     {
         hideTeamInfo = hide;
-        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }), choice: "");
+        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }));
     }
 
     public void SetNotifyFriendsOnline(bool notify)
     {
         notifyFriendsOnline = notify;
-        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }), choice: "");
+        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }));
     }
 
     public void SetNewUserFlag()

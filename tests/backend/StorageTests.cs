@@ -281,41 +281,19 @@ public class StorageTests
     public void A_call_that_is_sent_again_happens_once()
     {
         using var career = new TestCareer();
-        var call = FunctionCall.Of(server => server.Driver_PurchaseXP(new())).AsRequest("a");
-        Assert.Equal(career.Ask(call).FunctionResult, career.Ask(call).FunctionResult);
-        Assert.Equal(13, career.Tokens);
-    }
-
-    [Fact]
-    public void An_answer_that_is_given_again_takes_back_nothing_that_was_done_since()
-    {
-        using var career = new TestCareer();
-        career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
-        var swap = FunctionCall.Of(server => server.Parts_SwapParts(new())).AsRequest("a");
-        var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
-        var talks = FunctionCall.Of(server => server.Driver_ResetContract(new() { DriverID = NewAccount.Drivers[0] })).AsRequest("c");
-        career.Ask(swap);
-        career.Ask(purchase);
-        career.Ask(talks);
-        career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.ContractRaceCount = 3);
-        career.Call(server => server.Parts_BuildPart(new()));
-        career.Call(server => server.Driver_PurchaseXP(new()));
-        Assert.Equal(career.Data<PartsData>("Parts").Building[0]!.EndTime, Json.Read<PlayfabPartsResult>(career.Ask(swap).FunctionResult!).carParts!.Building[0]?.EndTime);
-        Assert.Equal(3, Json.Read<PlayfabContractResult>(career.Ask(talks).FunctionResult!).driverContract.ContractRaceCount);
-        var bought = career.Ask(purchase);
-        Assert.Equal((career.Money, career.Tokens, career.Money), (bought.MN, bought.PT, bought.Contents.Single().rewardTotalValue));
-
-        // A project has put both drivers in a mood, and one of them has got another since.
-        career.Arrange(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects.First(project => project.bonus == (int)FrontendBonuses.Type.Motivated_Trait).id });
-        var news = FunctionCall.Of(server => server.HQ_CheckForHQUpdate(new())).AsRequest("e");
-        career.Ask(news);
-        career.Arrange(call => call.GiveTrait(NewAccount.Drivers[0], 19));
-        Assert.Equal(TraitIds.GetTraitIDFromDesignString("DS19"), Json.Read<HeadquartersResponse>(career.Ask(news).FunctionResult!).ProjectBuiltData!.driver1_traits!.Single().ID);
-
         // A driver forgets the talks with his last refusal.
         career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
-        var offer = FunctionCall.Of(server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 })).AsRequest("d");
-        Assert.Equal(career.Ask(offer).FunctionResult, career.Ask(offer).FunctionResult);
+        foreach (var call in new Action<IServerFunctions>[]
+        {
+            server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
+        })
+        {
+            var request = FunctionCall.Of(call).AsRequest(call.Method.Name);
+            Assert.Equal(career.Ask(request).FunctionResult, career.Ask(request).FunctionResult);
+        }
+        var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
+        Assert.Equal(career.Ask(purchase).PT, career.Ask(purchase).PT);
+        Assert.Equal(3, career.Tokens);
     }
 
     [Fact]

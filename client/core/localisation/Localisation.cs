@@ -142,7 +142,7 @@ public static class Localisation
     /// <summary>Tells the player's account; whoever isn't logged in yet tells it by logging in.</summary>
     public static void SaveLanguageDataOnPlayfab()
     {
-        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }), choice: "");
+        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
     }
 
     public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);

@@ -86,7 +86,7 @@ public sealed class PlayerTeam : Team
         {
             mIsSubmittingTeamToPlayFab = false;
             PlayFabUtils.OnErrorCallback(error);
-        }, priority: PlayFabUtils.Priority.High, choice: "");
+        }, priority: PlayFabUtils.Priority.High);
     }
 
     private void OnTeamSubmitted(FunctionReply reply)

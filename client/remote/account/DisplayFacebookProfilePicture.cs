@@ -8,7 +8,7 @@ public static class DisplayFacebookProfilePicture
     public static void SetDisplayFacebookProfilePicture(bool display)
     {
         Game.instance.userDataManager.displayFacebookProfilePicture = display;
-        BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = display }), choice: "");
+        BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = display }));
         if (!UserDataManager.UsesFacebookPicture()) return;
         // What others get lies at the backend: it goes or comes with the choice.
         PlayFabUtils.Ask(new LinkProfileRequest(true, display ? DesktopPicture.Read() : null), _ => { });

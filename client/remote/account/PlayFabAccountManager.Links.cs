@@ -191,7 +191,7 @@ public sealed partial class PlayFabAccountManager
         SignInService.Current.LogOut();
         TallyhornManager.OnPlayerLogout();
         Reset();
-        PlayFabUtils.Backend.ForgetSession();
+        PlayFabUtils.ForgetSession();
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
         App.instance.RestartGame(false, false);

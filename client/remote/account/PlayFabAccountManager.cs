@@ -107,7 +107,7 @@ public sealed partial class PlayFabAccountManager
     {
         PlayFabUtils.LogPlayFabError(error);
         Reset();
-        PlayFabUtils.Backend.ForgetSession();
+        PlayFabUtils.ForgetSession();
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 

@@ -52,34 +52,23 @@ public static class HeadquartersUpgrade
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true)
+    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true) => BackendCalls.Send(function, result =>
     {
-        var (question, answers) = (++Services.Current.HeadquartersQuestions, Services.Current.HeadquartersAnswers);
-        BackendCalls.Send(function, result =>
+        var game = Game.instance;
+        if (result.HQData != null) game.headquarters.Setup(result.HQData);
+        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
+        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
+        if (result.ProjectBuiltData is { } built)
         {
-            var game = Game.instance;
-            var isLate = !blocks && answers != Services.Current.HeadquartersAnswers;
-            Services.Current.HeadquartersAnswers++;
-            // An answer that got lost and is given again doesn't know what the player has done since. Only the last question is asked again:
-            // if each were, three of them would make each other late for ever.
-            if (isLate && question == Services.Current.HeadquartersQuestions) Check();
-            else if (!isLate && result.HQData != null) game.headquarters.Setup(result.HQData);
-            if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
-            if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
-            if (result.ProjectBuiltData is { } built)
-            {
-                if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);
-                if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
-                game.player.team.RefreshTraits();
-            }
-            finished?.Invoke();
-        }, waits: blocks);
-    }
+            if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);
+            if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
+            game.player.team.RefreshTraits();
+        }
+        finished?.Invoke();
+    }, waits: blocks);
 }
 
 public sealed partial class Services
 {
     internal DateTime LastHeadquartersCheck { get; set; }
-    internal int HeadquartersQuestions { get; set; }
-    internal int HeadquartersAnswers { get; set; }
 }

@@ -57,15 +57,13 @@ public static class PostRaceRewards
         SendUnsentResult();
     }
 
-    /// <param name="then">Asked with it, the backend might hear the question first: calls overtake each other.</param>
-    private static bool SendUnsentResult(Action? then = null)
+    private static bool SendUnsentResult()
     {
         if (Preferences.GetText(PreferenceKeys.UnsentRaceResult) is not { Length: > 0 } message) return false;
         BackendCalls.Send(server => server.PostRace_LocalSimPlayerResult(new() { message = message }), _ =>
         {
             Preferences.Delete(PreferenceKeys.UnsentRaceResult);
             Preferences.Save();
-            then?.Invoke();
         });
         return true;
     }
@@ -75,8 +73,8 @@ public static class PostRaceRewards
     {
         Current.Unread = login.UnreadResult;
         if (Current.Unread != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        Current.WasCutOff = SendUnsentResult(GetPostRaceResultState);
-        if (!Current.WasCutOff) OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
+        if (Current.WasCutOff = SendUnsentResult()) GetPostRaceResultState();
+        else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
     public static bool WasCutOff => Current.WasCutOff;
@@ -269,7 +267,6 @@ public static class PostRaceRewards
             {
                 silence = 0;
                 yield return Wait.Seconds(1);
-                SendUnsentResult();
                 TryAndProcessRaceResults();
             }
             else

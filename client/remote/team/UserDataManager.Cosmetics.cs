@@ -43,7 +43,7 @@ public sealed partial class UserDataManager
     public void SetCosmeticData(CosmeticType inType, string inCosmeticID) => playerSelectedCosmetics[Name(inType)] = inCosmeticID;
 
     public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) =>
-        BackendCalls.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }), choice: string.Join(' ', types));
+        BackendCalls.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
 
     public bool IsCosmeticOwned(CosmeticType inType, string inCosmeticID) => inType == CosmeticType.livery
         ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))

@@ -39,7 +39,6 @@ public class DriverContractResult
 
 public class PlayfabContractResult
 {
-    public string DriverID = "";
     public DriverContractResult driverContract = new();
     public int? MN;
     public List<TemporaryTrait>? traits, replaced_driver_traits;

@@ -18,6 +18,9 @@ public interface IGameBackend : IDisposable
 
     /// <summary>False while nothing answers; it comes back by itself.</summary>
     bool IsReachable => true;
+
+    /// <summary>Whatever is asked is answered in that order, and no answer gets lost: nothing has to wait for the one before.</summary>
+    bool KeepsOrder => false;
 }
 
 /// <summary>Something that can be asked of the backend, and the type of the answer.</summary>

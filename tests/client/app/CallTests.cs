@@ -37,6 +37,9 @@ public sealed class CallTests : IDisposable
         Call("low", PlayFabUtils.Priority.Low);
         Call("8");
         Call("high", PlayFabUtils.Priority.High);
+        // Each when the one before has its answer: they would overtake each other.
+        Assert.Equal(["1"], _line.Heard);
+        _line.Update();
         Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _line.Heard);
         Pass(14.5f);
         Assert.Equal(8, _line.Heard.Count);
@@ -50,6 +53,7 @@ public sealed class CallTests : IDisposable
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
         PlayFabUtils.FlushQueuedRequests();
+        _line.Update();
         Assert.Equal(9, _line.Heard.Count);
         Assert.DoesNotContain("low", _line.Heard);
     }

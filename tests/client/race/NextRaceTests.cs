@@ -125,12 +125,16 @@ public class NextRaceTests
         run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
-    private static void Enter(RaceRun run)
+    private static void Enter(RaceRun run, Action? eachFrame = null)
     {
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
-        run.Until(() => paid);
+        run.Until(() =>
+        {
+            eachFrame?.Invoke();
+            return paid;
+        });
         Game.player.playerChampionshipData.GoRacing();
         UIManager.instance.dialogBoxManager.HideAll(true);
     }
@@ -144,10 +148,13 @@ public class NextRaceTests
         var slow = new Slow(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = slow;
         Leave(run, Way.Menu);
-        Enter(run);
-        run.Frame();
-        slow.LetThrough();
-        run.Frame();
+        // The next question waits for the answer to that.
+        var frames = 60;
+        Enter(run, () =>
+        {
+            if (frames-- == 0) slow.LetThrough();
+        });
+        Assert.InRange(frames, int.MinValue, 0);
         Game.raceQueueManager.GoToRace();
         run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
@@ -162,7 +169,7 @@ public class NextRaceTests
         {
             isAnswered = true;
             UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
-        });
+        }, skip_queue: true);
         Line.Mend();
         run.CareerRace(choosesTyres: false);
         Assert.False(isAnswered);
@@ -181,7 +188,8 @@ public class NextRaceTests
         Services.Current.OwnMatchServer = null;
         var slow = new Slow(Services.Current.Backend!);
         Services.Current.Backend = slow;
-        run.Until(() => slow.Waiting > 3);
+        // It asks again and again.
+        for (var frame = 0; frame < 900; frame++) run.Frame();
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         slow.LetThrough();
         run.At<HomeScreen>();

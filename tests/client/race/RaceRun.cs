@@ -163,7 +163,7 @@ public sealed class RaceRun : IDisposable
         Until(() =>
         {
             var open = UIManager.instance.dialogBoxManager.openDialogs;
-            open.OfType<NewsDialogBox>().FirstOrDefault()?.Hide();
+            open.FirstOrDefault(dialog => dialog is NewsDialogBox or GmaNewBanDialogBox)?.Hide();
             return (notice = open.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null;
         }, 600);
         return notice!;
