@@ -86,9 +86,10 @@ public static class ServiceAddress
         }
     }
 
+    /// <summary>Closed, it delivers nothing any more: whoever has given a call up has asked again, or for something else.</summary>
     private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
     {
-        var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
+        var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true, LingerState = new(true, 0) };
         try
         {
             await socket.ConnectAsync(address, port, late).ConfigureAwait(false);

@@ -1,3 +1,4 @@
+using System.Net;
 using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -199,6 +200,31 @@ public class ServiceTests
         Assert.False(work.IsCompleted);
         isOver.Set();
         await Task.WhenAll(work, flood);
+    }
+
+    /// <summary>The game asks again then, or goes on: what came after that would be done a second time, or to something else.</summary>
+    [Fact]
+    public async Task What_a_game_has_given_up_never_arrives()
+    {
+        // The line takes only the first of it, and the rest when the game no longer waits.
+        using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
+        line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        line.Listen();
+        using var game = ServiceAddress.Connect($"http://{line.LocalEndPoint}/");
+        game.Timeout = TimeSpan.FromSeconds(1);
+        using var call = new ByteArrayContent(new byte[30_000]);
+        await Assert.ThrowsAsync<TaskCanceledException>(() => game.PostAsync("", call, TestContext.Current.CancellationToken));
+        using var arriving = await line.AcceptAsync(TestContext.Current.CancellationToken);
+        var arrived = 0;
+        try
+        {
+            while (await arriving.ReceiveAsync(new byte[10_000], TestContext.Current.CancellationToken) is > 0 and var count) arrived += count;
+        }
+        catch (SocketException)
+        {
+            // That was all.
+        }
+        Assert.InRange(arrived, 1, 29_999);
     }
 
     private sealed class HandTimer : TimeProvider
