@@ -30,6 +30,9 @@ public static class PlayFabUtils
         /// </summary>
         public readonly Queue<Action> InTurn = [];
 
+        /// <summary>Of those, sent and not answered yet.</summary>
+        public int Underway;
+
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
 
@@ -87,7 +90,7 @@ public static class PlayFabUtils
         {
             waits = false;
             (onError ?? OnErrorCallback)(error);
-        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest);
+        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest);
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool inTurn = true)
@@ -102,9 +105,12 @@ public static class PlayFabUtils
         where TReply : class
     {
         var game = State.Game;
-        inTurn &= !Backend.KeepsOrder;
-        if (inTurn) State.InTurn.Enqueue(Send);
-        if (!inTurn || State.InTurn.Count == 1) Send();
+        if (inTurn)
+        {
+            State.InTurn.Enqueue(Send);
+            SendNext();
+        }
+        else Send();
 
         void Send()
         {
@@ -137,8 +143,8 @@ public static class PlayFabUtils
             State.Open--;
             if (inTurn)
             {
-                State.InTurn.Dequeue();
-                if (State.InTurn.TryPeek(out var next)) next();
+                State.Underway--;
+                SendNext();
             }
             if (App.IsLeavingGame) return;
             State.IsBelated = isFromHome && !IsHome;
@@ -150,6 +156,19 @@ public static class PlayFabUtils
             {
                 State.IsBelated = false;
             }
+        }
+    }
+
+    /// <summary>
+    /// Sends the next call that waits for its turn, or all of them: to a backend that keeps the
+    /// order by itself, and when the game closes, because an answer that hangs would hold them up.
+    /// </summary>
+    private static void SendNext()
+    {
+        while ((State.Underway == 0 || Backend.KeepsOrder || World.Current.Quitting) && State.InTurn.TryDequeue(out var next))
+        {
+            State.Underway++;
+            next();
         }
     }
 
@@ -177,6 +196,7 @@ public static class PlayFabUtils
     {
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
+        SendNext();
         State.mRequestTimeLogs.Clear();
     }
 
@@ -184,7 +204,7 @@ public static class PlayFabUtils
     public static void ClearQueuedRequests()
     {
         State.Game++;
-        State.Open = 0;
+        State.Open = State.Underway = 0;
         State.InTurn.Clear();
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();

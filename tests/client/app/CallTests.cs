@@ -52,8 +52,9 @@ public sealed class CallTests : IDisposable
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
+        // Without waiting for answers, one of which may hang.
+        _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
-        _line.Update();
         Assert.Equal(9, _line.Heard.Count);
         Assert.DoesNotContain("low", _line.Heard);
     }
