@@ -26,9 +26,9 @@ public static class Shop
 
         // A new team has tokens and lacks money: nearly twice what they buy elsewhere. They are sold for more, so nobody earns by it.
         Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.TokensForMoney, new() { MN = 5 * Middle(0) },
-            "Welcome money|Fonds de bienvenue|Fondo di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственные деньги", 0, 1, once: true);
+            "Welcome cash|Fonds de bienvenue|Fondo di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственные деньги", 0, 1, once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
-            "Second shape|Deuxième silhouette|Seconda forma|Zweite Karosserie|Segunda silueta|Segunda forma|Второй силуэт", once: true);
+            "New shape|Deuxième silhouette|Seconda forma|Zweite Karosserie|Segunda silueta|Segunda forma|Второй силуэт", once: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
             "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },

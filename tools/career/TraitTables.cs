@@ -19,7 +19,7 @@ public sealed class TraitTables
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
         Renewal = "Renewal costs {0}% less|Renouvellement : coût −{0} %|Rinnovo: costo −{0}%|Verlängerung {0} % billiger|Renovación {0} % más barata|Renovação {0}% mais barata|Продление дешевле на {0} %",
-        ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
+        ExtraMaterial = "Materials +{0} a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
 
     public static int[] PermanentTraits(int driver, int series)
     {
@@ -127,7 +127,7 @@ public sealed class TraitTables
             "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0}% di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %",
             "For cars that take a beating|Pour les voitures malmenées|Per auto che soffrono molto|Für Autos, die viel einstecken|Para coches muy castigados|Para carros muito castigados|Для машин, которым достаётся", "spanner");
         Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnell geflickt|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0}%|Jeder Stopp repariert {0} %|Cada parada repara un {0} %|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %",
+            "Each stop repairs {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0}%|Jeder Stopp repariert {0} %|Cada parada repara un {0} %|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %",
             "Often saves a repair|Évite souvent une réparation|Spesso evita una riparazione|Spart oft eine Reparatur|A menudo ahorra una reparación|Muitas vezes poupa um reparo|Часто избавляет от ремонта", "spanner");
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ travaillé|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}",
@@ -150,14 +150,14 @@ public sealed class TraitTables
             "For races with rain in the forecast|Pour les courses où la pluie est prévue|Per gare con pioggia prevista|Für Rennen mit Regen in der Vorhersage|Para carreras con lluvia prevista|Para corridas com previsão de chuva|Для гонок с дождём в прогнозе", "rain",
             new() { ["WET_TRACK"] = true });
         Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui la scia|Im Schlepptau|Sigue la estela|Siga o mestre|В кильватере",
-            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'autre pilote|Passo gara +{0} dietro all'altra auto|Renntempo +{0} hinter dem Schwesterauto|Ritmo +{0} tras tu otro coche|Ritmo +{0} atrás do seu outro carro|Темп +{0} позади второй машины",
+            "Race pace +{0} behind a team-mate|Rythme +{0} derrière l'autre pilote|Passo gara +{0} dietro all'altra auto|Renntempo +{0} hinter dem Schwesterauto|Ritmo +{0} tras tu otro coche|Ritmo +{0} atrás do seu outro carro|Темп +{0} позади второй машины",
             "Keep both cars close together|Gardez vos deux voitures proches|Tieni vicine le due auto|Halte beide Autos dicht beisammen|Mantén juntos tus dos coches|Mantenha seus dois carros juntos|Держите обе машины рядом", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
-            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше",
+            "Rain tyres lose {0}% less pace|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше",
             "For a track between wet and dry|Pour une piste entre sec et pluie|Per piste tra bagnato e asciutto|Für Strecken zwischen nass und trocken|Para pistas entre secas y mojadas|Para pistas entre seco e molhado|Для трассы между сухой и мокрой", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
-            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}",
+            "Forecast laps +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}",
             "Shows earlier when to change tyres|Dit plus tôt quand changer de pneus|Mostra prima quando cambiare gomme|Zeigt früher, wann Reifen fällig sind|Muestra antes cuándo cambiar neumáticos|Mostra antes quando trocar os pneus|Раньше видно, когда менять шины", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
             "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}",

@@ -43,7 +43,7 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
 
         rooms.lobbyManager.AskToLeave();
-        Question.Show(null, "", () => { }, "Yes", "The race was broken off.", "Called off");
+        Question.Show(null, "", () => { }, "Yes", "The race was abandoned.", "Called off");
         rooms.Reset();
         Assert.True(Question.IsActive());
     }
