@@ -44,7 +44,8 @@ public sealed partial class CircuitModel
             {
                 var at = new Vector2(x, y);
                 var clear = Clearance(at) - reach - 7;
-                if (clear < 0 || IsWater(at) != afloat || !IsFree(at, reach)) continue;
+                // More than 40 m from the road, the clearance is only an estimate, which can be too large.
+                if (clear < 0 || Track.FarDistance(at) < reach + 19 || IsWater(at) != afloat || !IsFree(at, reach)) continue;
                 // Where several pieces of road pass, most will see it.
                 var worth = clear + Vector2.Distance(at, Centre) * 0.12f;
                 if (worth < best) (best, found) = (worth, at);

@@ -332,7 +332,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         // A long curved terminal behind it.
         for (var i = -7; i <= 7; i++) Box(i % 2 == 0 ? new(212, 202, 178) : new(196, 186, 164), i * 14, 0, i * i * 0.8f - 56, 14.4f, 16, 14);
         Box(new SKColor(120, 128, 140), 0, 11, -44, 120, 0.8f, 14);
-        return (70, 0);
+        return (108, 0);
     }
 
     private (Vector3 Hub, float Pace) Cabins()
