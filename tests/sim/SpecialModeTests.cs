@@ -44,6 +44,33 @@ public class SpecialModeTests
     }
 
     [Fact]
+    public void Of_two_cars_side_by_side_the_one_behind_is_knocked_out()
+    {
+        using var race = new TestRace(Rules("Elimination"));
+        race.Race.StepSingly();
+        var director = race.Session.raceDirector.eliminationModeDirector;
+        var (standings, left, lap) = (race.Session.standings, director.eliminationLapThreshold!.ToArray(), -1);
+        race.RunUntil(() =>
+        {
+            StandingsUpdater.UpdateStandings();
+            return (lap = Array.FindIndex(left, cars => cars > 0 && AreClose(standings[cars - 1], standings[cars]))) > 0;
+        });
+        var (ahead, behind) = (standings[left[lap] - 1], standings[left[lap]]);
+
+        // The cut comes when of the two only the one behind has moved, by more than it lacks.
+        foreach (var car in race.Cars)
+        {
+            if (car == ahead) director.TryEliminateVehicles(left[lap] - 1, lap);
+            car.SimulationUpdate();
+        }
+        race.Session.SimulationUpdate();
+        Assert.Equal((false, true), (ahead.behaviourManager.isEliminated, behind.behaviourManager.isEliminated));
+
+        static bool AreClose(RacingVehicle ahead, RacingVehicle behind) => ahead.id > behind.id && ahead.speed > behind.speed && behind.speed > 60 && Way(ahead) - Way(behind) is > 2 and < 3;
+        static float Way(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
+    }
+
+    [Fact]
     public void Electric_cars_fetch_their_boost_and_are_faster_with_it()
     {
         using var race = new TestRace(Rules("Electric"));

@@ -6,6 +6,7 @@ public class EliminationModeDirector
     private short[]? mEliminationLapThreshold;
     private readonly List<short> mVehiclesEliminated = [];
     private bool mActive;
+    private int mCarsToStay;
     private SessionManager mSession = null!;
     private EliminationModeRegularData? mRegularData;
 
@@ -64,17 +65,23 @@ public class EliminationModeDirector
     {
         if (!mActive || inLap < 0 || inLap >= mEliminationLapThreshold!.Length) return;
 
-        var threshold = mEliminationLapThreshold[inLap];
-        if (threshold < 0 || threshold != inStandingsPosition + 1) return;
+        if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mCarsToStay = inStandingsPosition + 1;
+    }
+
+    /// <summary>Once all cars have moved: until then some are a step further than the others.</summary>
+    public void SimulationUpdate()
+    {
+        if (mCarsToStay == 0) return;
 
         // The order is up to a second old, and places change on the line.
         StandingsUpdater.UpdateStandings();
         mSession.InformVehiclesOfTheirStandings();
-        for (var i = mSession.standings.Count - 1; i >= threshold; i--)
+        for (var i = mSession.standings.Count - 1; i >= mCarsToStay; i--)
         {
             // Who has broken down is out already, and not for being slow.
             if (!mSession.standings[i].behaviourManager.isOutOfRace) EliminateVehicle(mSession.standings[i]);
         }
+        mCarsToStay = 0;
     }
 
     public void EliminateVehicle(RacingVehicle inVehicle)

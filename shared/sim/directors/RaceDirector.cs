@@ -23,7 +23,11 @@ public class RaceDirector
         teamModeDirector.OnSessionStarting();
     }
 
-    public void SimulationUpdate() => safetyCarDirector.SimulationUpdate();
+    public void SimulationUpdate()
+    {
+        safetyCarDirector.SimulationUpdate();
+        eliminationModeDirector.SimulationUpdate();
+    }
 
     public void OnNewLap() => teamModeDirector.OnNewLap();
 
