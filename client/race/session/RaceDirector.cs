@@ -48,7 +48,12 @@ public sealed class EliminationModeDirector
 
     public bool IsEliminated(RacingVehicle inVehicle) => Active && mEliminatedVehicles.Contains(inVehicle);
 
-    public bool IsInEliminationDanger(RacingVehicle inVehicle) => GetLastSafePlace(Game.instance.sessionManager.lap - 1) is { } safe && inVehicle.mStandingsPosition > safe;
+    public bool IsInEliminationDanger(RacingVehicle inVehicle)
+    {
+        var session = Game.instance.sessionManager;
+        // The leader is on his last lap already when the others end the one that takes the most cars.
+        return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safe && inVehicle.mStandingsPosition > safe;
+    }
 
     /// <param name="lap">From 0.</param>
     /// <returns>None where everybody goes on.</returns>

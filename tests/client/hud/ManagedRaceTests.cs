@@ -480,6 +480,9 @@ public sealed class ManagedRaceTests
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
+        // The leader begins his last lap before the great cut.
+        RaceRun.Session.mLap = 8;
+        Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
     }
 
     [Fact]
