@@ -75,7 +75,7 @@ public static class StandingsUpdater
 
         bool isOut = own.behaviourManager.isOutOfRace, isOtherOut = other.behaviourManager.isOutOfRace;
         if (!isOut && ownTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
-            isAhead = ownTimer.sessionTime < otherTimer.sessionTime;
+            isAhead = isOtherOut || ownTimer.sessionTime < otherTimer.sessionTime;
 
         if (isAhead || (ownTimer.hasSeenChequeredFlag && !(isOut && isOtherOut))) return isAhead;
 
