@@ -19,10 +19,10 @@ public static class EventCollector
 
     public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
     {
-        if (!Guid.TryParse(request.Source, out _)) throw Refused("No name of an installation.");
+        if (!Guid.TryParse(request.Source, out _)) throw Refused("The installation's ID isn't valid.");
         if (KeyOf(session, player, request.Source) is { } known) return new() { Key = known };
         if (session.Query("SELECT count(*) FROM event_sources WHERE player = $1", row => row.GetInt64(0), player)[0] >= SourcesPerPlayer)
-            throw Refused("Too many installations.");
+            throw Refused("This player has too many installations.");
         var key = new Guid(RandomNumberGenerator.GetBytes(16)).ToString();
         session.Execute("INSERT INTO event_sources VALUES ($1, $2, $3)", player, request.Source, key);
         return new() { Key = key };
@@ -43,7 +43,7 @@ public static class EventCollector
     public static EventPackageReply Take(ISession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
-        if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package is nobody's.");
+        if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package isn't signed by a known installation.");
         foreach (var entry in Read(package)) Keep(session, player, package.Source, entry);
         KeepTheNewest(session, player, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{Since(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
@@ -71,7 +71,7 @@ public static class EventCollector
     /// <summary>How the sending itself fares.</summary>
     public static DoneReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw Refused("The counter is nobody's.");
+        if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw Refused("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -79,7 +79,7 @@ public static class EventCollector
         }
         catch (Exception error) when (error is JsonException or InvalidOperationException or NullReferenceException or ArgumentException)
         {
-            throw Refused("The counter has another shape.");
+            throw Refused("The counter has the wrong format.");
         }
         Keep(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
         KeepTheNewest(session, player, counter.Body.Length);
@@ -141,7 +141,7 @@ public static class EventCollector
         {
             var whole = JsonNode.Parse(package.Body)!.AsObject();
             var sender = whole["global_parameters"]!.AsObject();
-            if ((string?)sender["user_id"] != package.Source) throw Refused("The package is somebody else's.");
+            if ((string?)sender["user_id"] != package.Source) throw Refused("The package belongs to another installation.");
             var session = (string?)sender["session_id"] ?? "";
             var events = new List<KeptEvent>();
             foreach (var (type, list) in whole["events"]!.AsObject())
@@ -153,12 +153,12 @@ public static class EventCollector
                     body.Remove("event_age");
                     events.Add(new(at, type, session, body.ToJsonString()));
                 }
-            if (events.Count > EventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > LongestType)) throw Refused("The package has another shape.");
+            if (events.Count > EventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > LongestType)) throw Refused("The package has the wrong format.");
             return events;
         }
         catch (Exception error) when (error is JsonException or InvalidOperationException or FormatException or NullReferenceException or ArgumentException or OverflowException)
         {
-            throw Refused("The package has another shape.");
+            throw Refused("The package has the wrong format.");
         }
     }
 

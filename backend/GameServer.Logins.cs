@@ -69,7 +69,7 @@ public sealed partial class GameServer
         if (player == null)
         {
             if (!request.CreateAccount)
-                throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
+                throw new BackendFailure(BackendErrorCode.AccountNotFound, "This device has no account yet.");
             player = PlayerRecord.Create(session, NewId(session, now), now);
             // Plainly inserted: of two first logins at the same moment one fails, is run again and finds the other's account.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
@@ -123,7 +123,7 @@ public sealed partial class GameServer
 
     /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
     private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
-        ? Hash(identity) : throw new BackendFailure(BackendErrorCode.InvalidRequest, "No identity.");
+        ? Hash(identity) : throw new BackendFailure(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
@@ -139,8 +139,8 @@ public sealed partial class GameServer
     {
         var (session, owner) = (player.Session, OwnerOf(player.Session, hash));
         if (owner == player.Id) return new();
-        if (owner != null && !moves) throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
-        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "Too many machines open this career.");
+        if (owner != null && !moves) throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
+        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
         // What nothing opens any more its player can't have deleted either. Until then whoever keeps the service can give it back.
@@ -156,7 +156,7 @@ public sealed partial class GameServer
     {
         if (OwnerOf(player.Session, hash) != player.Id) return new();
         if (CountIdentities(player.Session, player.Id) < 2)
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         return new();
     }
@@ -179,7 +179,7 @@ public sealed partial class GameServer
     private FoundCareerReply FindCareer(ISession session, string? typed)
     {
         if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
-            throw new BackendFailure(BackendErrorCode.AccountNotFound, "That key opens no career.");
+            throw new BackendFailure(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
         var found = Find(session, owner);
         return new() { PlayerId = found.Id, Team = found.Name, Series = found.Place.Series, LastPlayed = found.LastLogin };
     }
@@ -242,7 +242,7 @@ public sealed partial class GameServer
     {
         if (ticket is not { Length: > 0 and <= 100 }
             || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), SessionHash(ticket)) is not [var known])
-            throw new BackendFailure(BackendErrorCode.NotLoggedIn, "Log in first.");
+            throw new BackendFailure(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
         var idle = now - Calendar.FromMilliseconds(known.Used);
         if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");

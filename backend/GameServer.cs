@@ -126,7 +126,7 @@ public sealed partial class GameServer : IDisposable
         catch (UnreadableRecord record)
         {
             _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
-            return (null, Error(BackendErrorCode.StorageDamaged, Repair(record) ?? "Part of this career couldn't be read. Restart the game to go on."));
+            return (null, Error(BackendErrorCode.StorageDamaged, Repair(record) ?? "Part of this career was damaged. Restart the game to continue."));
         }
         catch (StorageException failure)
         {
@@ -136,7 +136,7 @@ public sealed partial class GameServer : IDisposable
         catch (Exception failure)
         {
             var code = $"{Dice.Hash(failure.ToString()) % 1000000:000000}";
-            _options.Log($"{endpoint} broke ({code}): {failure}");
+            _options.Log($"{endpoint}: unexpected error ({code}): {failure}");
             return (null, Error(BackendErrorCode.InvalidRequest, $"Something went wrong (code {code})."));
         }
 
@@ -240,17 +240,17 @@ public sealed partial class GameServer : IDisposable
                 return FindCareer(player.Session, career.Key);
             case UpdateContactEmailRequest email:
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
-                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no e-mail address.");
+                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
                 player.SetEmail(email.Email);
                 return new DoneReply();
             case UpdateAvatarUrlRequest avatar:
                 if (avatar.ImageUrl is not { Length: <= LongestAddress } || avatar.ImageUrl != ""
                     && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
-                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no picture's address.");
+                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
                 player.SetAvatar(avatar.ImageUrl);
                 return new DoneReply();
             default:
-                throw new BackendFailure(BackendErrorCode.NotSupported, $"{request.GetType().Name} is not known here.");
+                throw new BackendFailure(BackendErrorCode.NotSupported, $"This server doesn't support {request.GetType().Name}.");
         }
     }
 
@@ -265,7 +265,7 @@ public sealed partial class GameServer : IDisposable
     private PlayerRecord FindWhole(ISession session, string id) => There(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
 
     private static PlayerRecord There(PlayerRecord? player) =>
-        player ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
+        player ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
@@ -279,7 +279,7 @@ public sealed partial class GameServer : IDisposable
     {
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
-            throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
+            throw new BackendFailure(BackendErrorCode.NameTaken, "This name is already taken.");
         // Whoever has chosen a name has it for good, and pays for another one.
         if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
@@ -307,7 +307,7 @@ public sealed partial class GameServer : IDisposable
         {
             // The player gets a number to quote; the trace stays here.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
-            _options.Log($"{request.Function} broke ({code}): {error}");
+            _options.Log($"{request.Function}: unexpected error ({code}): {error}");
             reply.Error = new()
             {
                 Error = error is JsonException ? "BadArgument" : "Exception", Message = code,
@@ -338,7 +338,7 @@ public sealed partial class GameServer : IDisposable
     /// <summary>A call whose answer got lost on the way is sent again, before any other: it must not happen twice, and its answer still holds.</summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
-        if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "A call's id is shorter than that.");
+        if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.Lock(player);
         var before = session.Changes;
         var known = callId == null ? null : session.Later("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);

@@ -14,7 +14,7 @@ public static class Grants
 
     public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
         call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
-            ?? throw new Refusal("That can't be collected."));
+            ?? throw new Refusal("This kind of item can't be collected."));
 
     /// <returns>Whether it is new.</returns>
     public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)

@@ -46,25 +46,25 @@ internal sealed class PublishedCheck(ICareerTables content)
         var value = ReadStrictly(text, type);
         var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = authored == null ? null : JsonNode.Parse(authored);
-        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It holds nothing.");
-        if (own != null && !Free.Contains(key)) CheckRows(own, data, "It");
+        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
+        if (own != null && !Free.Contains(key)) CheckRows(own, data, "The file");
         CheckPrizes(data);
         if (value is string page) CheckAddress(page);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckBody);
         if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } few)
-            throw new JsonException($"\"{few.name}\" has {few.levels} levels, and fewer rewards or races that lead there.");
+            throw new JsonException($"\"{few.name}\" has {few.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
         if (value is EventData { data: var held } && (held.enabled || held.id >= 0)) CheckEvent(held);
         if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
     }
 
-    private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It holds nothing.");
+    private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It is empty.");
 
     /// <summary>Rows can be changed and added. One that is gone, or stands there twice, would stop whoever needs it, and some only weeks later.</summary>
     private static void CheckRows(JsonNode? own, JsonNode? published, string place)
     {
         var there = KeysOf(published).ToList();
-        if (KeysOf(own).Except(there).ToList() is { Count: > 0 } missing) throw new JsonException($"{place} lacks {string.Join(", ", missing)}.");
-        if (there.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } twice) throw new JsonException($"{place} has {twice} twice.");
+        if (KeysOf(own).Except(there).ToList() is { Count: > 0 } missing) throw new JsonException($"{place} lacks {string.Join(", ", missing)}, which the game needs.");
+        if (there.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } twice) throw new JsonException($"{place} contains {twice} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
             if (!Free.Contains(name)) CheckRows(table, published![name], name);
     }
@@ -86,7 +86,7 @@ internal sealed class PublishedCheck(ICareerTables content)
         var liveries = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
         var looks = LeagueLooks.Values.Where(type => type != RewardType.Livery)
             .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(look => $"{type} {look!["ID"]}"));
-        if (PrizesIn(data).Except([.. sums, .. liveries, .. looks]).FirstOrDefault() is { } prize) throw new JsonException($"There is no prize \"{prize}\".");
+        if (PrizesIn(data).Except([.. sums, .. liveries, .. looks]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
 
     private static IEnumerable<string> PrizesIn(JsonNode? node) => node switch
@@ -110,20 +110,20 @@ internal sealed class PublishedCheck(ICareerTables content)
     {
         var strategies = content.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
         if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } wrong)
-            throw new JsonException($"\"{string.Join(", ", wrong.StratIds)}\" aren't two strategies to vote on.");
+            throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", wrong.StratIds)}\".");
     }
 
     private static void CheckAddress(string? address)
     {
-        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" is no address: those begin with https://.");
+        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" isn't a web address; it must begin with https://.");
     }
 
     private void CheckEvent(EventDataEntry held)
     {
-        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == held.id)) throw new JsonException($"There is no event {held.id}.");
+        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, known => known.id == held.id)) throw new JsonException($"Event {held.id} doesn't exist.");
         if (held.startDateUTCMS < 0) return;
-        if (held.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS counts milliseconds since 1970.");
-        if (held.durationDays < 1) throw new JsonException("It has no durationDays.");
+        if (held.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
+        if (held.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 
     /// <summary>The body is a record of its own within the text. Games would leave the news out without a word.</summary>

@@ -50,7 +50,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public SeriesData Series => Content.Series(Place.Series)!;
 
     /// <summary>The card of a driver who must be there.</summary>
-    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("That driver isn't in your books.");
+    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("This driver isn't in your list of drivers.");
     public Owned<EngineCardState> Engine(string id) =>
-        player.Engine(id) ?? throw new Refusal("That engine isn't in your garage.");
+        player.Engine(id) ?? throw new Refusal("You don't own this engine.");
 }

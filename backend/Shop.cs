@@ -94,20 +94,20 @@ public sealed class Shop
         if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isFree) || price != request.Price)
             throw new BackendFailure(BackendErrorCode.WrongPrice, "The price has changed.");
         if (!item.Details.IsAvailableForRank(call.Place.Series))
-            throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale in your series.");
+            throw new BackendFailure(BackendErrorCode.ItemNotFound, "This isn't on sale in your tier.");
         if (item.Details.NC && call.Player.Owns(item.ItemId))
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have that already.");
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You already have this.");
         if (store == DealsStore) CloseDeal(call, item);
-        if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "It holds something that you have already or can't use.");
+        if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
         if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.Membership(call)))
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have a better one.");
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
-            throw new BackendFailure(BackendErrorCode.ItemNotFound, "That offer is over.");
+            throw new BackendFailure(BackendErrorCode.ItemNotFound, "This offer has ended.");
 
         var currency = (CurrencyType)Array.IndexOf(Currencies.CurrencyID, request.VirtualCurrency);
         if (price > 0 && call.Player[currency] < price)
-            throw new BackendFailure(BackendErrorCode.InsufficientFunds, "There isn't enough for that.");
+            throw new BackendFailure(BackendErrorCode.InsufficientFunds, "You don't have enough to pay for this.");
         if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
@@ -121,10 +121,10 @@ public sealed class Shop
     private void CloseDeal(ServerCall call, ShopItem item)
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
-            ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't today's deal.");
+            ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
         var bought = call.Player.Store.DealEndTimes;
         if (bought.TryGetValue(deal.SlotID, out var had) && had.End > call.Now)
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have had that deal.");
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
         bought[deal.SlotID] = new()
         {
             StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
@@ -187,7 +187,7 @@ public sealed class Shop
     public StoreBundle Bought(ServerCall call, string id)
     {
         var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
-        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new Refusal("That wasn't bought.");
+        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new Refusal("This item hasn't been bought.");
         return item.Details.B ?? new();
     }
 }

@@ -44,14 +44,14 @@ public sealed class TitleData : ICareerTables
             var key = name.Split('_')[0];
             if (key == BundlesKey)
             {
-                options.Log($"{file} isn't needed any more: games get the bundles that the service has itself. Delete it, and the folders beside it that hold bundles.");
+                options.Log($"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
                 continue;
             }
             // What was published for another version would take the place of what this one brings.
             if (name != StoredKey(key))
             {
-                options.Log($"{file} doesn't say that it is for version {_shortVersion}, so it is left out. "
-                    + $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it.");
+                options.Log($"{file} is ignored, because its name doesn't fit version {_shortVersion}. "
+                    + $"Rename it to {StoredKey(key)}.json if its contents are for this version, or delete it.");
                 continue;
             }
             try
@@ -62,7 +62,7 @@ public sealed class TitleData : ICareerTables
             catch (InvalidDataException slip)
             {
                 // Nobody has to wait for the operator.
-                options.Log($"{slip.Message} The file is left out until that is mended.");
+                options.Log($"{slip.Message} The file is ignored. Correct it and restart the server.");
             }
         }
 

@@ -25,7 +25,7 @@ public static class Wish
         }
         catch (Exception error) when (error is JsonException or NotSupportedException)
         {
-            throw new Refusal("That can't be read.");
+            throw new Refusal("The request can't be read.");
         }
         Check(wish);
         return wish;
@@ -38,7 +38,7 @@ public static class Wish
     {
         if (value == null)
         {
-            if (allowed?.ReadState == NullabilityState.NotNull) throw new Refusal($"{name} is missing.");
+            if (allowed?.ReadState == NullabilityState.NotNull) throw new Refusal($"The request lacks {name}.");
             return;
         }
         var type = value.GetType();
@@ -54,7 +54,7 @@ public static class Wish
             var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
             // A list that is the whole wish says nothing of its entries; they have to be there.
             foreach (var entry in list)
-                if (entry == null && element == null) throw new Refusal($"{name} is missing.");
+                if (entry == null && element == null) throw new Refusal($"The request lacks {name}.");
                 else Check(entry, element, name);
             return;
         }

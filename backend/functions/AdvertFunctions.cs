@@ -61,6 +61,6 @@ public static class Adverts
 {
     public static void Refuse(bool watched)
     {
-        if (watched) throw new Refusal("There are no adverts here.");
+        if (watched) throw new Refusal("This game has no adverts.");
     }
 }

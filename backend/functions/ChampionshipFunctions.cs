@@ -24,7 +24,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
         if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call) : !place.CanJoin(call.Content, championship))
-            throw new Refusal("That championship isn't open to you.");
+            throw new Refusal("You can't join this championship.");
 
         var reply = new PlayfabPlayerChampionshipResult();
         if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(reply);

@@ -15,13 +15,13 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
     {
-        if (request.cosmeticID.Length != request.cosmeticType.Length) throw new Refusal("That isn't a selection.");
+        if (request.cosmeticID.Length != request.cosmeticType.Length) throw new Refusal("Each item needs its type.");
         var selection = call.Player.Looks;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
             // Liveries and the backs of cards aren't chosen here.
             if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner or CosmeticType.motto)) continue;
-            if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new Refusal("That isn't yours yet.");
+            if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new Refusal("You don't own this item yet.");
             selection[((CosmeticType)type).ToString()] = id;
         }
     }

@@ -69,18 +69,18 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
                 ? Reply(paid: true) : throw new Refusal("One upgrade at a time.");
         var open = CustomEngineRules.OpenColumns(tree, TournamentClock.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
-            || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
+            || request.index >= tree.Cols[request.column].Length) throw new Refusal("This upgrade isn't available yet.");
         if (CustomEngineRules.IsDone(engine, request.column, request.index)) return Reply();
         if (!CustomEngineRules.IsReached(engine, request.column))
-            throw new Refusal("Something in the column before has to come first.");
+            throw new Refusal("Finish an upgrade from the previous column first.");
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new Refusal("Nothing can be built without a race engineer.");
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
         if (!CustomEngineRules.CanBeHad(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
-            throw new Refusal("The engine's week ends before that would be done.");
+            throw new Refusal("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);
@@ -119,10 +119,10 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     {
         var engine = Current(call).Data;
         if (request.index < 0 || request.index >= engine.TraitsActive.Count)
-            throw new Refusal("There is no such place for a trait.");
+            throw new Refusal("This engine has no such trait slot.");
         if (request.traitID is { } trait && (!engine.Traits.Contains(trait)
             || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
-            throw new Refusal("That trait can't go there.");
+            throw new Refusal("This trait can't be used in that slot.");
         engine.TraitsActive[request.index] = request.traitID;
         return Reply();
     }
@@ -132,12 +132,12 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         var engine = Current(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
             || !engine.Modes.Contains(request.mode) || !CustomEngineRules.FitsSlot(request.mode, request.index))
-            throw new Refusal("That mode can't go there.");
+            throw new Refusal("This engine mode can't be used in that slot.");
         var chosen = CustomEngineRules.ModesOf(engine, request.CarId);
         // A mode that is already in another place changes places.
         if (chosen.IndexOf(request.mode) is >= 0 and var other)
         {
-            if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new Refusal("The first place is for saving.");
+            if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new Refusal("The first slot is for an engine mode that saves fuel.");
             chosen[other] = chosen[request.index];
         }
         chosen[request.index] = request.mode;

@@ -25,7 +25,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = call.Questions;
-        if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
+        if (state.Open == null && state.Races > 0) throw new Refusal("There is no question to answer at the moment.");
         return state.Open ??= Draw(call, Next(state));
     }
 
@@ -34,7 +34,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     {
         var state = call.Questions;
         if (state.Open != null) return state.Open;
-        if (!TutorialFunctions.IsLed(call)) throw new Refusal("Nobody has a question now.");
+        if (!TutorialFunctions.IsLed(call)) throw new Refusal("There is no question to answer at the moment.");
         // Whoever answered and closed the game before the step was kept goes on without another one.
         if (state.HadFirst) return null;
         state.HadFirst = true;
@@ -160,7 +160,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 
     private SelectOutcomeData Apply(DilemmaToRun open, int option)
     {
-        if (option < 0 || option >= open.Dilemma.options.Count) throw new Refusal("That isn't one of the answers.");
+        if (option < 0 || option >= open.Dilemma.options.Count) throw new Refusal("This isn't one of the possible answers.");
         var outcome = open.Dilemma.options[option].outcome;
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)

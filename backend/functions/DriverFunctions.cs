@@ -39,7 +39,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("He wants to talk about it first.");
+        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("Negotiate a contract with this driver first.");
         if (driver.State.Contract == null)
         {
             driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
@@ -58,7 +58,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>Talks that are open go on, with the patience that is left.</summary>
     private void OpenTalks(Owned<DriverCardState> driver)
     {
-        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
+        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (Row(driver).DealPoint, Row(driver).BasePatience);
     }
 
@@ -73,15 +73,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
         OpenTalks(driver);
-        if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("He doesn't know your team yet.");
+        if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("This driver isn't available to your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
-            throw new Refusal("That isn't an offer.");
+            throw new Refusal("This isn't a valid contract offer.");
         if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
-            throw new Refusal("There is no better car to promise yet.");
+            throw new Refusal("You can't offer a better car yet.");
 
         var row = Row(driver);
         if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
-            throw new Refusal("There isn't enough money for that.");
+            throw new Refusal("You don't have enough money.");
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
@@ -119,15 +119,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             // A signature that is sent again finds its offer gone and the contract in force.
             if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
-            throw new Refusal("He hasn't said yes.");
+            throw new Refusal("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new Refusal("Nobody can take a seat from him.");
-        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new Refusal("He drives your other car.");
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new Refusal("The driver to replace isn't in one of your cars.");
+        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new Refusal("This driver already drives your other car.");
 
         var row = Row(driver);
         var crew = row.Staff[staff];
         if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
-            throw new Refusal("There aren't enough people free for his crew.");
+            throw new Refusal("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
 
@@ -163,13 +163,13 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public RenewResult Driver_RenewContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        var contract = driver.State.Contract ?? throw new Refusal("He has no contract to renew.");
+        var contract = driver.State.Contract ?? throw new Refusal("This driver has no contract to renew.");
         if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
-            if (!driver.State.Renew && price == cost) throw new Refusal("He wants to talk about a new contract.");
+            if (!driver.State.Renew && price == cost) throw new Refusal("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
@@ -195,9 +195,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
-        if (request.DriverIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        if (request.DriverIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
-        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new Refusal("He has the experience for everything that he can still learn.");
+        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new Refusal("This driver already has the experience for his highest level.");
         var boost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += boost;
@@ -221,8 +221,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var overall = Overall(driver);
         var row = call.Content.Balance.LevelRow(overall)!;
         var level = driver.State.Level;
-        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new Refusal("He can't learn any more.");
-        if (driver.State.XP < row.XP[level]) throw new Refusal("He needs more experience first.");
+        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new Refusal("This driver has reached his highest level.");
+        if (driver.State.XP < row.XP[level]) throw new Refusal("This driver needs more experience first.");
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
         CheckCaps(driver, stats);
@@ -265,14 +265,14 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private static void CheckPoints(int[] points, int sum)
     {
         if (points.Length != 6 || points.Any(value => value < 0 || value > sum) || points.Sum() != sum)
-            throw new Refusal($"There are {sum} points to give.");
+            throw new Refusal($"Distribute exactly {sum} points.");
     }
 
     private void CheckCaps(Owned<DriverCardState> driver, int[] deltas)
     {
         var data = call.Content.Driver(driver.Item.ItemId)!;
         if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
-            throw new Refusal($"No figure goes above {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
+            throw new Refusal($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
     private void RefreshSeat(Owned<DriverCardState> driver)

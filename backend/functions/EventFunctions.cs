@@ -50,7 +50,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     {
         var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
             ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
-        if (team == null) throw new Refusal("The event has no such team.");
+        if (team == null) throw new Refusal("This team isn't part of the event.");
         call.Player.Set(LiveryKey, team.liveryID);
         return Lend(call, team);
     }

@@ -17,7 +17,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public static void CheckOpen(ServerCall call)
     {
-        if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("The factory isn't open to you yet.");
+        if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("You haven't unlocked the factory yet.");
     }
 
     /// <summary>Tells who a new team's first engineer is.</summary>
@@ -34,9 +34,9 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading) return Reply(call, built: built);
         var rows = call.Content.Headquarters.levelData;
-        if (headquarters.HQLevel >= rows.Length) throw new Refusal("The headquarters can't grow any more.");
+        if (headquarters.HQLevel >= rows.Length) throw new Refusal("The factory has reached its highest level.");
         if (rows[headquarters.HQLevel].UnlocksAtTier > call.Place.Series)
-            throw new Refusal("That level opens in a later series.");
+            throw new Refusal("This level unlocks in a later tier.");
 
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
@@ -62,7 +62,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
-            throw new Refusal("The headquarters has no room for more people.");
+            throw new Refusal("The factory has no room for more staff.");
         var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
@@ -96,11 +96,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (headquarters.ProjectInProgress != null) throw new Refusal("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new Refusal("There is no such project.");
-        if (project.hqLvl > headquarters.HQLevel) throw new Refusal("The headquarters is too small for that.");
+        if (project.hqLvl > headquarters.HQLevel) throw new Refusal("The factory's level is too low for this project.");
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
-            throw new Refusal("Another project has to come first.");
+            throw new Refusal("Finish the project that leads to this one first.");
         var staff = call.Bonuses.GetProjectStaffCost(project.staff);
-        if (staff > FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        if (staff > FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()

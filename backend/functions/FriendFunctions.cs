@@ -30,7 +30,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Only friends can be invited, and only into the room in which the player is.</summary>
     public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
-        if (request.groupUniqueCode.Length == 0 || MatchDesk.RoomOf(call.Player) != request.groupUniqueCode) throw new Refusal("You are in no room with that code.");
+        if (request.groupUniqueCode.Length == 0 || MatchDesk.RoomOf(call.Player) != request.groupUniqueCode) throw new Refusal("You aren't in a room with that code.");
         if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new Refusal("Only friends can be invited.");
         call.Session.Lock(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;

@@ -92,7 +92,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     {
         if (!IsInvited(request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
         if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
-        var group = Find(call, request.GroupId) ?? throw new Refusal("That group is no more.");
+        var group = Find(call, request.GroupId) ?? throw new Refusal("This group doesn't exist any more.");
         if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new Refusal("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
         call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
@@ -105,9 +105,9 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         var group = Own(request.GroupId);
         if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new Refusal("Only an administrator can do that.");
         if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new Refusal("There is no such role.");
-        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new Refusal("Nobody there has that role.");
+        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new Refusal("This player doesn't have that role in the group.");
         member.RoleId = request.DestinationRoleId;
-        if (!group.HasAdmin) throw new Refusal("Somebody has to be administrator.");
+        if (!group.HasAdmin) throw new Refusal("The group needs at least one administrator.");
         Save(group);
     }
 

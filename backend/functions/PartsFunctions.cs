@@ -19,7 +19,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     /// <summary>A department that works for the team already.</summary>
     private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
-        : throw new Refusal("That department opens in a later series.");
+        : throw new Refusal("This department unlocks in a later tier.");
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
@@ -53,7 +53,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
-        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
@@ -80,14 +80,14 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
     {
         var type = Open(request.PartId);
-        if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("How many levels?");
+        if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("Choose between 1 and 25 levels.");
         var department = call.Parts.PartBuilder[(int)type];
         var price = new int[9];
         for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
         {
-            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new Refusal("That is as far as it goes.");
+            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new Refusal("This department has reached its highest level.");
             if (!call.Place.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
-                throw new Refusal("That level isn't open yet.");
+                throw new Refusal("You haven't unlocked this level yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
         }
         var paid = call.PayMaterials(price);
@@ -100,7 +100,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     {
         var type = Type((int)wanted.PT);
         var building = call.Parts.Building[(int)type];
-        if (building == null || !call.HasCome(building.EndTime)) throw new Refusal("That part isn't ready.");
+        if (building == null || !call.HasCome(building.EndTime)) throw new Refusal("This part isn't finished yet.");
         call.Parts.Building[(int)type] = null;
         call.Player.Statistics.Add("PartsBuilt", 1);
         return building.Part;
@@ -108,7 +108,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_FitPart(RequestFitPart request)
     {
-        if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        if (request.CarIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
         var part = TakeBuilt(request.Part);
         var type = (int)part.partType;
         if (request.SwapParts) Swap(type);
@@ -153,9 +153,9 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
         if (call.Player.GetFlag(ImprovedKey)) return Reply();
-        if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        if (request.CarIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
-        var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
+        var engineer = call.Headquarters.Engineer ?? throw new Refusal("You have no race engineer.");
         if (request.IsPerformance)
             part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);

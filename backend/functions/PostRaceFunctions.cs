@@ -13,7 +13,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         // A result that is sent again finds its ticket used, or that of the next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsLate(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
-            throw new Refusal("That race isn't run here.");
+            throw new Refusal("The match server decides this race.");
         RaceEntryFunctions.CheckPaid(call, ticket.Mode);
 
         var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;
@@ -21,9 +21,9 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         var grid = results.SelectMany(team => new int[] { team.Q1, team.Q2 }).Order();
         var full = Enumerable.Range(1, 2 * results.Length);
         if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full))
-            throw new Refusal("That isn't the result of a race.");
+            throw new Refusal("This isn't a valid race result.");
 
-        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
+        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("Your team isn't in this race result.");
         Accept(call, ticket, OutcomeOf(own, results));
         RaceEntryFunctions.NoteDriven(call, ticket);
         UseUp();
@@ -49,9 +49,9 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
     {
-        if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("That is for trial races.");
+        if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
-            throw new Refusal("That isn't the result of a race.");
+            throw new Refusal("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // It pays once for each race that was started.

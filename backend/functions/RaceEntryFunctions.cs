@@ -31,7 +31,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        if (!HasDrivers(call, mode)) throw new Refusal("A driver has no contract.");
+        if (!HasDrivers(call, mode)) throw new Refusal("One of your drivers has no contract.");
         result.UsingBannedStrats = !EventFunctions.LendsTeam(call, mode) && TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
@@ -61,17 +61,17 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
                 // The class that led into a new tier is over: its cars would be measured by those of the new one.
                 if (!call.Place.HasJoinedSeries || call.Content.Championship(call.Place.Championship) is not { } championship) throw new Refusal("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
-            case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("Exhibition races aren't open to you yet.");
+            case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("You haven't unlocked exhibition races yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
             case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new();
-            case GameModes.Event when call.Place.Series < EventClock.FirstSeries: throw new Refusal("Events aren't open to you yet.");
+            case GameModes.Event when call.Place.Series < EventClock.FirstSeries: throw new Refusal("You haven't unlocked events yet.");
             case GameModes.Event:
-                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
+                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event at the moment.");
                 if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
-                    throw new Refusal("The event's last race of today has begun.");
+                    throw new Refusal("Today's last race of the event has already begun.");
                 EventFunctions.CheckTeam(call, held);
                 return new() { MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
-            default: throw new Refusal("There is no fee for that.");
+            default: throw new Refusal("This kind of race has no entry fee.");
         }
     }
 
@@ -169,7 +169,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new Refusal("That race isn't open yet.");
+        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new Refusal("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {
@@ -182,7 +182,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
             return;
         // A promotion in between makes races dearer.
-        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new Refusal("That fee was paid for another class.");
+        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new Refusal("The entry fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,

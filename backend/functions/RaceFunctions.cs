@@ -10,7 +10,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 
     private static void CheckTeams(int count)
     {
-        if (count is < 1 or > MaxTeams) throw new Refusal($"A race has {MaxTeams} teams at most.");
+        if (count is < 1 or > MaxTeams) throw new Refusal($"A race needs between 1 and {MaxTeams} teams.");
     }
 
     /// <summary>

@@ -98,7 +98,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
-        if (!call.Server.Development) throw new Refusal("That is for testing only.");
+        if (!call.Server.Development) throw new Refusal("This only works on a test server.");
         Calendar().LastDay--;
         return DailyLogin_CheckStatus();
     }

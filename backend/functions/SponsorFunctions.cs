@@ -12,9 +12,9 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
     /// <summary>Two offers of the tier; they stay until one is signed.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
-        if (call.Place.Series < call.Number("SponsorsUnlockTier")) throw new Refusal("Sponsors don't know your team yet.");
+        if (call.Place.Series < call.Number("SponsorsUnlockTier")) throw new Refusal("You haven't unlocked sponsors yet.");
         var sponsor = call.Sponsor;
-        if (sponsor.state != SponsorState.Choosing) throw new Refusal("There is nothing to choose now.");
+        if (sponsor.state != SponsorState.Choosing) throw new Refusal("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
             var offers = call.Content.Sponsors.Objectives.FindAll(objective => objective.tier == sponsor.tier);
@@ -34,7 +34,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
     {
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress) return sponsor;
-        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new Refusal("There is nothing to sign now.");
+        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new Refusal("There is no sponsor offer to sign at the moment.");
         var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.Place.Series] / 60.0;
         (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
             (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs,
@@ -48,7 +48,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
-            if (!sponsor.raceComplete || !call.HasCome(sponsor.endTime)) throw new Refusal("The sponsor isn't done with you yet.");
+            if (!sponsor.raceComplete || !call.HasCome(sponsor.endTime)) throw new Refusal("The sponsor's contract is still running.");
             var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
             call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.Bonuses));
             call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.Bonuses));

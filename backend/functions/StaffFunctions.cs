@@ -87,7 +87,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     public HeadquartersResponse Engineer_RenewEngineer()
     {
-        var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
+        var engineer = call.Headquarters.Engineer ?? throw new Refusal("You have no race engineer.");
         if (engineer.contractRaces < 2)
         {
             call.Player.Pay(CurrencyType.Money, engineer.signOnFee);

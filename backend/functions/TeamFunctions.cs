@@ -18,8 +18,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             // What is on the cars may stay, whatever has become of it. Before a race it is looked at once more.
             if (IsOnCar(call.Deck, id)) continue;
             // Drivers get there with their signature.
-            if (card is DriverBalanceData) throw new Refusal("He hasn't signed for you.");
-            if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("That card isn't open to you yet.");
+            if (card is DriverBalanceData) throw new Refusal("This driver has no contract with you.");
+            if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("You haven't unlocked this card yet.");
             // Among friends everything is allowed. Any other race takes no fee for it, and later it comes onto no car.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
                 throw new Refusal("That strategy is banned this week.");

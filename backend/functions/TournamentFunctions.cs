@@ -30,11 +30,11 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     public static string? Obstacle(ServerCall call)
     {
         var now = TournamentClock.At(call.Now);
-        if (call.Place.Series < call.Number("TournamentUnlockTier")) return "The tournament isn't open to you yet.";
+        if (call.Place.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raced = ResultsIn(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
         if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
-        return raced >= RacesPerDay ? "Both races of today have been run." : null;
+        return raced >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
     /// <summary>Counts on the board as soon as the race is over, for the player and for the nine whom he raced.</summary>
@@ -189,6 +189,6 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"),
             entry => wanted(entry) && shown.Contains(entry.id))
-            ?? throw new Refusal("The tournament shop doesn't have that now.");
+            ?? throw new Refusal("This isn't in the tournament shop at the moment.");
     }
 }

@@ -17,7 +17,7 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     {
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
-        if (index < 0 || !steps[index].isCheckpoint) throw new Refusal("That step isn't kept.");
+        if (index < 0 || !steps[index].isCheckpoint) throw new Refusal("This tutorial step can't be saved.");
         var before = call.Player.Has("CurrentTutorialStep")
             ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
         var result = new TutorialSeenResponse { Success = true };

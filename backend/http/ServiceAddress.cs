@@ -26,7 +26,7 @@ public static class ServiceAddress
     public static (Uri Service, string? Fingerprint) Parse(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri) || uri.Scheme is not ("http" or "https"))
-            throw new FormatException($"{address} is no address of a service; they look like http://127.0.0.1:7300/.");
+            throw new FormatException($"{address} isn't a server address. Server addresses look like http://127.0.0.1:7300/.");
         var fingerprint = uri.Fragment.TrimStart('#').ToUpperInvariant();
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }

@@ -43,8 +43,8 @@ public sealed class ServiceCertificate
 
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.Fingerprint(certificate.TargetCertificate);
 
-    private void WarnOfOtherKey() => _log($"{_file} has another key than the address that players have, so the certificate from before stays. "
-        + $"For the new one delete {_known}, start anew, and give every player the new address.");
+    private void WarnOfOtherKey() => _log($"{_file} has a different key than the one in the address that players use, so the server keeps the old certificate. "
+        + $"To use the new one, delete {_known}, restart the server, and give all players the new address.");
 
     /// <summary>Of the key, by which players know the service; none where every machine trusts the certificate anyway.</summary>
     public string? Pin { get; }
@@ -77,16 +77,16 @@ public sealed class ServiceCertificate
             if (Pin == null ? isTrusted : Pin == Key(newer))
             {
                 _shown = newer;
-                _log($"{_file} was renewed; it is valid until {newer.TargetCertificate.NotAfter:yyyy-MM-dd}.");
+                _log($"The server now uses the renewed certificate in {_file}, valid until {newer.TargetCertificate.NotAfter:yyyy-MM-dd}.");
             }
             else if (Pin != null) WarnOfOtherKey();
-            else _log($"{_file} is no longer a certificate that every machine trusts, so the one from before stays until {_shown.TargetCertificate.NotAfter:yyyy-MM-dd}. "
-                + "Bring a trusted one before then, and before the next start: without it every player needs another address.");
+            else _log($"Other machines wouldn't trust the new certificate in {_file} for {_host}, so the server keeps the old one, valid until {_shown.TargetCertificate.NotAfter:yyyy-MM-dd}. "
+                + "Install a trusted one before that date and before you restart the server; otherwise all players need a new address.");
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
             // Often it is only being written, so the next connection looks again.
-            var obstacle = $"{_file} can't be taken up yet, so the certificate from before stays: {error.Message}";
+            var obstacle = $"The new certificate in {_file} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != Obstacle) _log(Obstacle = obstacle);
         }
     }
@@ -106,7 +106,7 @@ public sealed class ServiceCertificate
         else
         {
             all = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null, X509KeyStorageFlags.Exportable);
-            own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} holds no key.");
+            own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} contains no private key.");
         }
         isTrusted = own.MatchesHostname(_host) && IsTrusted(own, all, overlooked);
         return SslStreamCertificateContext.Create(own, all, offline: true);
@@ -120,7 +120,7 @@ public sealed class ServiceCertificate
         }
         catch (ArgumentException)
         {
-            throw new CryptographicException($"The key in {key} belongs to another certificate.");
+            throw new CryptographicException($"The private key in {key} belongs to another certificate.");
         }
     }
 

@@ -60,7 +60,7 @@ public sealed class CareerCopies : IDisposable
         }
         catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
         {
-            _log($"The careers weren't copied: {error.Message}");
+            _log($"The careers couldn't be copied: {error.Message}");
         }
     }
 
@@ -74,7 +74,7 @@ public sealed class CareerCopies : IDisposable
     {
         File.WriteAllText(NoteOfDamage(Source), "");
         if (Disk.RoomAt(_storage.Folder) < 2 * new FileInfo(Source).Length)
-            throw new StorageException($"{Source} is damaged, and there is no room to repair it. Free some space, and it is repaired within the hour.", Career.BackendErrorCode.StorageFull);
+            throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
         _storage.MendNow();
     }
 
@@ -141,7 +141,7 @@ public sealed class CareerCopies : IDisposable
             catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
             {
                 // No room for a copy is no reason not to play, nor is a virus scanner that looks into one just now.
-                _log($"The careers weren't copied: {error.Message}");
+                _log($"The careers couldn't be copied: {error.Message}");
                 return false;
             }
         }

@@ -173,8 +173,8 @@ public sealed partial class PlayerRecord
     /// <exception cref="Refusal">There is not enough of it.</exception>
     public void Pay(CurrencyType currency, int price)
     {
-        if (price < 0) throw new Refusal("A price below nothing.");
-        if (this[currency] < price) throw new Refusal($"That costs {price} and there are {this[currency]}.");
+        if (price < 0) throw new Refusal("A price can't be negative.");
+        if (this[currency] < price) throw new Refusal($"That costs {price}, and you only have {this[currency]}.");
         this[currency] -= price;
         if (currency == CurrencyType.Money && price > 0) Statistics.Add(PlayerStatistics.MoneySpent, price);
     }

@@ -25,7 +25,7 @@ public static class PlayerRepair
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
         Note(session, player, hours);
-        log($"Records of {player} didn't read: {(age == null ? "there was no copy, a new career begins" : $"back to the copy made {hours} hours ago")}.");
+        log($"Part of player {player}'s career was damaged. {(age == null ? "There was no copy, so a new career begins" : $"It was restored from a copy made {hours} hours ago")}.");
         return true;
     }
 

@@ -54,10 +54,10 @@ public sealed class PostgresStorage : IStorage
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
-            throw new StorageException($"That isn't the address of a database: {error.Message}", BackendErrorCode.ServiceUnavailable, error);
+            throw new StorageException($"--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\": {error.Message}", BackendErrorCode.ServiceUnavailable, error);
         }
         if (settings.Password != null)
-            throw new StorageException("Others can read a password on the command line. Put it into PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
+            throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _source = NpgsqlDataSource.Create(settings);
 
@@ -124,13 +124,13 @@ public sealed class PostgresStorage : IStorage
     {
         PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
         PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
-            new BackendFailure(BackendErrorCode.InvalidRequest, "That holds signs that can't be kept."),
+            new BackendFailure(BackendErrorCode.InvalidRequest, "This text contains characters that can't be saved."),
         PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName
             or PostgresErrorCodes.InsufficientPrivilege =>
-            new StorageException($"The database doesn't let the service in: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
+            new StorageException($"The database refuses the connection: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
         PostgresErrorCodes.DataCorrupted or PostgresErrorCodes.IndexCorrupted =>
-            new StorageException("The database is damaged.", BackendErrorCode.StorageDamaged, error),
-        _ => new StorageException("The database doesn't answer. Trying again.", BackendErrorCode.ServiceUnavailable, error),
+            new StorageException("The database is damaged. Restore it from a backup.", BackendErrorCode.StorageDamaged, error),
+        _ => new StorageException("The database doesn't respond. Trying again.", BackendErrorCode.ServiceUnavailable, error),
     };
 
     public bool Answers()
@@ -146,7 +146,7 @@ public sealed class PostgresStorage : IStorage
     }
 
     public TimeSpan? Restore(ISession session, string player) =>
-        throw new StorageException("Part of this career can't be read. Whoever runs the service has to bring it back from the database's own copies.",
+        throw new StorageException("Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
             BackendErrorCode.StorageDamaged);
 
     public void Dispose() => _source.Dispose();

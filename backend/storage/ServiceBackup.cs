@@ -19,7 +19,7 @@ public static class ServiceBackup
     public static void Write(string profile, string file)
     {
         var source = Path.Combine(profile, Careers);
-        if (!File.Exists(source)) throw new StorageException($"There are no careers in {profile}.", BackendErrorCode.ItemNotFound);
+        if (!File.Exists(source)) throw new StorageException($"There are no careers in {profile}. Use --profile to name another folder.", BackendErrorCode.ItemNotFound);
         var (copy, fresh) = ($"{file}.careers", $"{file}.new");
         try
         {
@@ -36,7 +36,7 @@ public static class ServiceBackup
         }
         catch (SqliteException error)
         {
-            throw new StorageException("The careers can't be copied.", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException("The careers can't be read, so there is no backup.", BackendErrorCode.StorageDamaged, error);
         }
         finally
         {
@@ -55,7 +55,7 @@ public static class ServiceBackup
         {
             using var door = Close(folder);
             ZipFile.ExtractToDirectory(file, unpacked);
-            if (!CareerCopies.Reads(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers don't read");
+            if (!CareerCopies.Reads(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers can't be read");
             CareerCopies.EndLogins(Path.Combine(unpacked, Careers));
             foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
             {
@@ -68,7 +68,7 @@ public static class ServiceBackup
         }
         catch (InvalidDataException error)
         {
-            throw new StorageException($"{file} is no whole backup.", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException($"{file} isn't a complete backup. Nothing was changed.", BackendErrorCode.StorageDamaged, error);
         }
         finally
         {
@@ -84,7 +84,7 @@ public static class ServiceBackup
         }
         catch (StorageException error) when (error.Code == BackendErrorCode.ServiceUnavailable)
         {
-            throw new StorageException("The service still runs. Stop it first.", error.Code, error);
+            throw new StorageException("The server is still running. Stop it first.", error.Code, error);
         }
     }
 }

@@ -130,11 +130,11 @@ public sealed partial class SqliteStorage
 
     private StorageNotice? Tell(string? kept, int? hours, (int Saved, int Lost) careers)
     {
-        var rest = hours == null ? "begin anew, since there is no copy" : $"go on from the copy made {hours} hours ago";
-        if (kept == null) return new($"The career file was missing. Its careers {rest}.", null, hours);
-        var advice = $"; {Path.GetFileName(kept)} is what was damaged. The disk may be failing: make a backup, and go on from it on another one.";
-        if (careers.Saved == 0) return new($"The career file was damaged. Its careers {rest}{advice}", kept, hours);
-        _note($"The career file was damaged. {careers.Saved} careers are as they were, {(careers.Lost == 0 ? "none is lost" : $"{careers.Lost} {rest}")}{advice}");
+        var rest = hours == null ? "start over, because there is no copy" : $"were restored from a copy made {hours} hours ago";
+        if (kept == null) return new($"The career file was missing. All careers {rest}.", null, hours);
+        var advice = $". The damaged file was kept as {Path.GetFileName(kept)}. The disk may be failing: make a backup and restore it on another disk.";
+        if (careers.Saved == 0) return new($"The career file was damaged. All careers {rest}{advice}", kept, hours);
+        _note($"The career file was damaged. {careers.Saved} careers are unchanged, {(careers.Lost == 0 ? "none was lost" : $"{careers.Lost} {rest}")}{advice}");
         return null;
     }
 

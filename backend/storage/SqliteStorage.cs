@@ -92,7 +92,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            throw new StorageException($"The folder {folder} can't be written.", Career.BackendErrorCode.StorageFull, error);
+            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull, error);
         }
         try
         {
@@ -100,7 +100,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch (UnauthorizedAccessException error)
         {
-            throw new StorageException($"The folder {folder} can't be written.", Career.BackendErrorCode.StorageFull, error);
+            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull, error);
         }
         catch (IOException error)
         {

@@ -5,7 +5,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>A player's stored value that no longer reads.</summary>
-public sealed class UnreadableRecord(string player, string what, Exception inner) : Exception($"{what} of {player} doesn't read.", inner)
+public sealed class UnreadableRecord(string player, string what, Exception inner) : Exception($"{what} of player {player} can't be read.", inner)
 {
     public string Player => player;
 }

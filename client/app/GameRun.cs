@@ -139,7 +139,7 @@ public sealed class GameRun : IDisposable
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            throw new StorageException($"The folder {profile} can't be made.", BackendErrorCode.StorageFull, error);
+            throw new StorageException($"Can't create the folder {profile}.", BackendErrorCode.StorageFull, error);
         }
     }
 

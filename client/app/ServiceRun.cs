@@ -36,19 +36,19 @@ public sealed record ServeOptions
 public sealed class ServiceRun : IDisposable
 {
     public static string Help => $"""
-        {StartCommand.Service,-38}  for games on this machine; prints the address that they start with
-        {StartCommand.Service + " --public HOST",-38}  for other machines, which find this one as HOST; everything travels encrypted
-        {StartCommand.Service + " --backup FILE",-38}  copies all careers and the service's keys into one file, while it runs
-        {StartCommand.Service + " --restore FILE",-38}  goes back to them, when it stands still
+        {StartCommand.Service,-38}  runs a server for games on this machine, and prints how to start them
+        {StartCommand.Service + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
+        {StartCommand.Service + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
+        {StartCommand.Service + " --restore FILE",-38}  restores them; stop the server first
 
-        --port 7300                   the same at every start, so that addresses keep working
-        --profile DIR                 where the careers are kept
-        --database "Host=db;Database=undercut"   a PostgreSQL that several services share, in place of a file,
-                                      each with a HOST of its own; the password comes from PGPASSWORD or ~/.pgpass
-        --certificate FILE            a certificate with its key (.pem or .pfx), in place of the one that the service makes itself;
-                                      the key of a .pem may lie beside it as privkey.pem, and a renewed file is taken up by itself
-        --clock +1d                   a clock that runs ahead
-        --published DIR               configuration that came out after the game: news, events and more
+        --port 7300                   the TCP port; keep it, or players need a new address
+        --profile DIR                 the folder for careers and keys
+        --database "Host=db;Database=undercut"   stores careers in PostgreSQL instead of a file. Several servers can share it,
+                                      each with its own HOST. The password comes from PGPASSWORD or ~/.pgpass
+        --certificate FILE            uses your certificate and its key (.pem or .pfx) instead of a self-signed one. The key of a
+                                      .pem can also be in privkey.pem next to it. A renewed file is loaded without a restart
+        --clock +1d                   sets the server's clock ahead
+        --published DIR               reads news, events and other configuration from this folder
         """;
 
     /// <summary>The game's own career stays free beside it.</summary>
@@ -103,18 +103,18 @@ public sealed class ServiceRun : IDisposable
     {
         if (options.Database != null)
         {
-            Console.Error.WriteLine("PostgreSQL keeps these careers: pg_dump copies them, pg_restore brings them back.");
+            Console.Error.WriteLine("These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
             return 2;
         }
         if (options.Restore == null) ServiceBackup.Write(options.Profile, file);
         else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.Restore == null ? $"{file} has all careers and keys of {options.Profile}." : $"{options.Profile} is as it was in {file}. What lay there is kept beside it.");
+        Console.WriteLine(options.Restore == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
 
     private void Start()
     {
-        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Complain($"There is no folder {published}, so nothing is published.");
+        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Complain($"The folder {published} doesn't exist, so no published configuration is used.");
         Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _journal.Complain(notice.Message);
@@ -124,12 +124,12 @@ public sealed class ServiceRun : IDisposable
         var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
-        _journal.Say($"Players start with: {StartCommand.Game} --backend \"{service.Address}\"");
+        _journal.Say($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
         var profile = _options.Profile == UsualProfile ? "" : $" --profile \"{_options.Profile}\"";
         _journal.Say(_options.Database == null
-            ? $"Everything lies in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
-            : $"The careers lie in the database: back it up with pg_dump. The keys by which players know the service lie in {_options.Profile}.");
-        _journal.Say($"Stop with Ctrl+C or: kill {Environment.ProcessId}");
+            ? $"All data is in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
+            : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
+        _journal.Say($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         Stay(server, service, matches, new(_options.Profile, certificate, _clock));
 
         MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
@@ -167,7 +167,7 @@ public sealed class ServiceRun : IDisposable
         matches.Retire();
         for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
         {
-            if (waited == Moment) _journal.Say("Races that run go on to their end, and no others begin. Stop once more to end them now.");
+            if (waited == Moment) _journal.Say("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
             if (waited.Ticks % Minute.Ticks == 0) Tell();
         }
         _journal.Say("Stopping.");
@@ -225,7 +225,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
         else if (apart >= _apart)
         {
             _apart = 2 * apart;
-            warn($"This machine's clock and the database's are {apart.TotalMinutes:0} minutes apart. Let the network set both: each service ends events and pays prizes by its own, so two could win the first one.");
+            warn($"The clocks of this machine and the database differ by {apart.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
         var room = Disk.RoomAt(folder);
@@ -233,11 +233,11 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
         else if (room < _room && room <= _room / 2)
         {
             _room = room;
-            warn($"The disk with {folder} has {room >> 20} MB left. Free some: once it is full, nothing can be saved.");
+            warn($"The disk with {folder} has only {room >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _days) warn($"The certificate {(days < 0 ? "has run out" : $"runs out in {days} days")}. {certificate!.Obstacle ?? "Renew it: without that nobody comes in."}");
+        if (days < _days) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.Obstacle ?? "Renew it: players can't connect with an expired one."}");
         _days = Math.Min(days, DaysToRenew + 1);
     }
 }

@@ -1,7 +1,7 @@
 /// <summary>What the desktop would tell.</summary>
 public sealed class RemindersCommand : ICommand
 {
-    public string Help => "./play --reminders                  what the desktop would tell if the game were closed now, and when";
+    public string Help => "./play --reminders                  lists the notifications that you would get if you closed the game now";
 
     public int? Run(Options options)
     {
@@ -25,7 +25,7 @@ public sealed class RemindCommand : ICommand
 /// <summary>The first steps, killed at each of them.</summary>
 public sealed class SurviveCommand : ICommand
 {
-    public string Help => "./play --survive DIR                a newcomer's first steps, with the game killed at each of them";
+    public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
     public int? Run(Options options) => options.Words is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
 }
@@ -33,7 +33,7 @@ public sealed class SurviveCommand : ICommand
 /// <summary>All that people write and ask.</summary>
 public sealed class PaddockCommand : ICommand
 {
-    public string Help => "./play --paddock 100                what people write and ask in a career of so many races";
+    public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";
 
     public int? Run(Options options)
     {
@@ -42,7 +42,7 @@ public sealed class PaddockCommand : ICommand
         using var run = options.StartGame();
         if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
         var repeats = Paddock.Read(run.World, races);
-        Console.WriteLine($"{repeats} came twice within twenty races.");
+        Console.WriteLine($"{repeats} were repeated within twenty races.");
         return 0;
     }
 }

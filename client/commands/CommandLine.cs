@@ -24,7 +24,7 @@ public static class CommandLine
         var options = new Options(args);
         if (options.Words is ["--help"])
         {
-            Console.WriteLine(StartCommand.Explain($"{Help}\n{RacePictures.Help}"));
+            Console.WriteLine(StartCommand.Explain($"{Help}\n\n{RacePictures.Help}"));
             return 0;
         }
         foreach (var command in Commands)

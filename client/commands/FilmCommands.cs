@@ -1,7 +1,7 @@
 /// <summary>Plays a script on pages with sample data.</summary>
 public sealed class FilmCommand : ICommand
 {
-    public string Help => "./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step";
+    public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
     public int? Run(Options options)
     {
@@ -21,7 +21,8 @@ public sealed class FilmCommand : ICommand
 public sealed class FilmGameCommand : ICommand
 {
     public string Help => """
-        ./play --film-game SCRIPT DIR       the same in the whole game, from its start, with a new career or that of --profile; SCRIPT can be "-": what you type, and "help" tells all that there is; with xvfb-run -a in front the races are drawn too
+        ./play --film-game SCRIPT DIR       the same in the real game, with a new career or the one in --profile. If SCRIPT is "-", type the steps;
+                                            "help" lists them all. To see races in the pictures without a display, put xvfb-run -a in front
         """;
 
     public int? Run(Options options)
@@ -33,7 +34,7 @@ public sealed class FilmGameCommand : ICommand
         else FilmClock.Start(repeats: true);
         if (options.Race is { } race) run.RaceAtOnce(race, alone: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
-        if (window == null && script == "-") Console.WriteLine("Races stay black without a display: xvfb-run -a in front draws them.");
+        if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
         var listener = options.Heard == null ? null : Listener.Start();
         if (window != null) EndWhenAsked(run.World, window);
         List<string> failures;
@@ -60,7 +61,7 @@ public sealed class FilmGameCommand : ICommand
             if (isEnding) return seconds;
             if (!window.IsAskedToEnd) return pace?.Invoke(seconds) ?? seconds;
             isEnding = true;
-            throw new OperationCanceledException("The film was ended before its end.");
+            throw new OperationCanceledException("The script was stopped before its end.");
         };
     }
 }

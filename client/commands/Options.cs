@@ -2,21 +2,21 @@
 public sealed class Options
 {
     public const string Help = """
-        --founded                  a new career begins at home, without the first steps; whatever runs without a window does so anyway,
-        --newcomer                 unless it is told to begin with them
+        --founded                  starts a new career without the introduction (the default without a window)
+        --newcomer                 starts a new career with the introduction (the default in a window)
 
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
-        --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
-        --trace-boot               tells what each part of the start waits for
-        --trace-match              tells after a match what went over the line to its server
-        --trace-events             tells which usage events leave the game, once they may
-        --watch-pause              complains of whatever changes in the career while the game is minimised
-        --live                     films in real time, for matches with other games
-        --seasoned                 a new team begins in the second series
-        --join=DIR                 joins the game with that profile
-        --backend ADDRESS          plays on a service that others share; ./serve prints its address
-        --serve                    is such a service, without a window; --serve --help lists what it can be told
-        --published DIR            configuration that came out after the game: news, events and more
+        --backend ADDRESS          plays on a server; ./serve prints its address
+        --serve                    runs a server instead of the game; see --serve --help
+        --join=DIR                 joins the game that uses this profile
+        --seasoned                 starts a new team in the second tier
+        --published DIR            reads news, events and other configuration from this folder
+        --listen FILE.wav          records the sound, and prints commentary and radio messages (with --until or --film-game)
+        --live                     runs --film-game in real time, for races against other games
+        --trace-boot               prints what each part of the startup waits for
+        --trace-match              prints the network traffic of a race when it is over
+        --trace-events             prints the usage events that the game sends, if the player agreed
+        --watch-pause              reports everything that changes in the career while the game is minimised
         """;
 
     private const string Join = "--join=";
@@ -40,7 +40,7 @@ public sealed class Options
         }
         catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
         {
-            throw new InvalidDataException(_at < args.Length ? $"{args[_at - 1]} does not take {args[_at]}." : $"{args[^1]} needs a value.");
+            throw new InvalidDataException(_at < args.Length ? $"{args[_at]} isn't a valid value for {args[_at - 1]}." : $"{args[^1]} needs a value.");
         }
     }
 
@@ -123,13 +123,13 @@ public sealed class Options
     }
 
     private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var known) && Localisation.IsValidLanguage(known) ? name
-        : throw new InvalidDataException($"The game doesn't speak {name}. It speaks {string.Join(", ", Localisation.supportedLanguages)}.");
+        : throw new InvalidDataException($"The game isn't available in {name}. Choose from {string.Join(", ", Localisation.supportedLanguages)}.");
 
     /// <summary>In pixels. No larger picture can be written.</summary>
     private static int ReadLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
 
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
-        : throw new InvalidDataException($"--public takes a name or an address and nothing else, like his.machine.example: not {name}.");
+        : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
 
     /// <summary>Like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.</summary>
     private static TimeSpan ReadTime(string text)

@@ -1,7 +1,7 @@
 /// <summary>The interface's parts to leaf through and to press.</summary>
 public sealed class GalleryCommand : ICommand
 {
-    public string Help => "./play --gallery                    every component in every state, live";
+    public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(Options options) => options.Words is not ["--gallery"] ? null
         : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.OpenAll());
@@ -10,7 +10,7 @@ public sealed class GalleryCommand : ICommand
 /// <summary>A picture of one page, or of a race.</summary>
 public sealed class ShotCommand : ICommand
 {
-    public string Help => "./play --shot NAME FILE.png         one screen or dialog with sample data";
+    public string Help => "./play --shot NAME FILE.png         saves a picture of a screen or dialog with sample data";
 
     public int? Run(Options options)
     {
@@ -33,7 +33,7 @@ public sealed class ShotCommand : ICommand
 /// <summary>All pages in one picture, and what is wrong with them.</summary>
 public sealed class ContactSheetCommand : ICommand
 {
-    public string Help => "./play --contact-sheet FILE.png     every screen and dialog; with a folder in its place, a picture of each";
+    public string Help => "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
 
     public int? Run(Options options)
     {
@@ -51,7 +51,7 @@ public sealed class ContactSheetCommand : ICommand
 /// <summary>Pictures of the teams that won, as the backend keeps them for its boards.</summary>
 public sealed class WinnersCommand : ICommand
 {
-    public string Help => "./play --winners                    pictures of the teams that won the last tournament";
+    public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";
 
     public int? Run(Options options)
     {

@@ -2,10 +2,10 @@
 public sealed class PlayCommand : ICommand
 {
     public string Help => """
-        ./play                              the game
-        ./play --join                       a second game on this machine: its team races against the first game's
-        ./play --race "Porto Vale" --laps 5 --weather rain      straight into a race at a circuit (or its number); dry, rain or any
-        ./play "LINK"                       into a friend's room, by the link that the room copies
+        ./play                              starts the game
+        ./play --join                       starts a second game on this machine, to race against the first one
+        ./play --race "Porto Vale" --laps 5 --weather rain      starts a race on this circuit (name or number); weather: dry, rain or any
+        ./play "LINK"                       joins a friend's room, with the link that the room copies
         """;
 
     public int? Run(Options options)

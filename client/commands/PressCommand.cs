@@ -3,7 +3,10 @@ public sealed class PressCommand : ICommand
 {
     private static readonly Dictionary<string, Func<Walk>> Places = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };
 
-    public string Help => "./play --press 2000 pages           presses so often whatever can be pressed, and tells as a film what doesn't hold then; also races, rooms, or all of them";
+    public string Help => """
+        ./play --press 2000 pages           presses 2000 buttons at random, and saves a script for each fault that it finds. Also for
+                                            "races" or "rooms", or for all three without a name
+        """;
 
     public int? Run(Options options)
     {
@@ -11,7 +14,7 @@ public sealed class PressCommand : ICommand
         if (places is [var unknown] && !Places.ContainsKey(unknown)) return null;
         var walks = new Walks(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
         var found = (places.Count == 0 ? [.. Places.Keys] : places).Sum(place => walks.Go(Places[place](), presses));
-        Console.WriteLine(found == 0 ? $"All held, {presses} presses long." : $"{found} found.");
+        Console.WriteLine(found == 0 ? $"No faults after {presses} presses." : $"{found} faults found.");
         return found == 0 ? 0 : 1;
     }
 }

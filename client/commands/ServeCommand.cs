@@ -13,7 +13,7 @@ public sealed class ServeCommand : ICommand
                 Console.WriteLine(ServiceRun.Help);
                 return 0;
             case ["--serve", var unknown, ..]:
-                Console.Error.WriteLine($"A service can't be told {unknown}. {StartCommand.Service} --help lists what it can.");
+                Console.Error.WriteLine($"Unknown server option: {unknown}. See {StartCommand.Service} --help.");
                 return 2;
             default: return null;
         }

@@ -4,7 +4,7 @@ using System.Globalization;
 /// <summary>Plays without a window until a screen stands.</summary>
 public sealed class UntilCommand : ICommand
 {
-    public string Help => "./play --until HomeScreen           starts without a window, ends once that screen stands, and says how long it took";
+    public string Help => "./play --until HomeScreen           starts without a window, quits when this screen has opened, and prints how long that took";
 
     public int? Run(Options options)
     {
@@ -18,7 +18,7 @@ public sealed class UntilCommand : ICommand
         listener?.Save(options.Heard!);
         Console.WriteLine(stands
             ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {watch.Elapsed.TotalSeconds:0.0} s of work")
-            : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
+            : $"{screen} didn't open. The current screen is {UIManager.instance.currentScreenName}.");
         return stands ? 0 : 1;
     }
 }

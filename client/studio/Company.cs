@@ -45,7 +45,7 @@ public sealed class Company : IDisposable
         get
         {
             Ask(1, OwnMatchServer.Open);
-            return _network ?? throw new InvalidDataException("There is no match server of this game's own, or it was opened before the film.");
+            return _network ?? throw new InvalidDataException("This game has no match server of its own, or the server started before the script.");
         }
     }
 
@@ -139,7 +139,7 @@ public sealed class Company : IDisposable
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasWindow) OwnMatchServer.Open();
         if (run.HasWindow || run.OwnMatchServer == null || world.Options.DataFolder is not { } profile)
-            throw new InvalidDataException("Others only join a whole game that keeps its own career, and not in real time.");
+            throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
             Profile = Path.Combine(profile, $"game-{Count + 1}"), Neighbour = profile, Seed = world.Options.Seed + Count,
@@ -154,7 +154,7 @@ public sealed class Company : IDisposable
         Services.Current.Clock.Hold(now);
         var watch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.Until(nameof(UIScreenType.HomeScreen)))
-            if (watch.Elapsed.TotalSeconds > Patience) throw new InvalidDataException($"It stands at {UIManager.instance.currentScreenName}.");
+            if (watch.Elapsed.TotalSeconds > Patience) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FilmClock.Start();
         Lead(run.World);
     }

@@ -26,7 +26,7 @@ public static class ContactSheet
 
     public static Node Root => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
 
-    public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" hardly stands out from its ground");
+    public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
     /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
     public static List<string> Complaints(string name)

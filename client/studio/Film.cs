@@ -115,7 +115,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     private static int Number(string text, int least, int most) =>
-        int.Parse(text) is var number && number >= least && number <= most ? number : throw new InvalidDataException($"{text} is not from {least} to {most}.");
+        int.Parse(text) is var number && number >= least && number <= most ? number : throw new InvalidDataException($"{text} is not between {least} and {most}.");
 
     private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
 
@@ -140,21 +140,21 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <summary>The first one that fits is done.</summary>
     private KnownStep[] Steps => field ??=
     [
-        new("open PAGE", "goes there at once", a => open(a[1])),
-        new("click CONTROL", "by the \"text\" on it, its name in the code, or its place: /HomeScreen/Button#2 is the third of that name", a => Click(a[1])),
-        new("press CONTROL", "clicks there, whatever the tutorial has laid over it", a => Press(a[1])),
-        new("focus CONTROL", "the keyboard goes there", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.Frames(12); }),
-        new("key KEY", "such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.Frames(12); }),
-        new("type code", "the one in the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); }),
-        new("type TEXT", "where the keyboard is", a => { world.Type(Unquote(a[1])); world.Frames(2); }),
+        new("open PAGE", "opens a screen directly", a => open(a[1])),
+        new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
+        new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
+        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.Frames(12); }),
+        new("key KEY", "presses a key, such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.Frames(12); }),
+        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); }),
+        new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.Frames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.Frames(20); }),
-        new("drag X Y X Y", "from one place to the other", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.Frames(12); }),
-        new("wait SECONDS", "the game goes on for so long", a => Pass(a[1])),
-        new("until WHAT", "waits for whatever can be expected", a => Waits(a[1]) ? null : "did not happen"),
-        new("expect fits", "every text has room", _ => ContactSheet.Complaints("").FirstOrDefault()),
-        new("expect WHAT", "a \"text\" or screen PAGE; no \"text\": it isn't there", a => world.Until(() => Holds(a[1]), 30) ? null : $"not so; there is {Seen()}"),
-        new("shot NAME", "only the picture that each step leaves", _ => { }),
-        new("size WIDTH HEIGHT", "somebody makes the window so large", a =>
+        new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.Frames(12); }),
+        new("wait SECONDS", "lets the game run for this long", a => Pass(a[1])),
+        new("until WHAT", "waits until something is true; takes the same as expect", a => Waits(a[1]) ? null : "did not happen in time"),
+        new("expect fits", "checks that no text is cut off", _ => ContactSheet.Complaints("").FirstOrDefault()),
+        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.Until(() => Holds(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
+        new("shot NAME", "only saves a picture, like every step", _ => { }),
+        new("size WIDTH HEIGHT", "resizes the window", a =>
         {
             var isLost = Watching == null ? null : Truths.Within(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
@@ -166,73 +166,73 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             // Something may lie before it for a moment.
             return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
         }),
-        new("away MINUTES", "the game sleeps for so long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
-        new("at pass", "it sleeps until two minutes before the season pass ends", _ => Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
-        new("at event NAME", "until the first morning of the next one, such as Electric Series", a => Leave(UntilEvent(a[2]))),
-        new("at DAY HOUR", "until then by the server's clock, such as Monday 01:00", a =>
+        new("away MINUTES", "minimises the game for this long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
+        new("at pass", "minimises it until two minutes before the season pass ends", _ => Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
+        new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => Leave(UntilEvent(a[2]))),
+        new("at DAY HOUR", "minimises it until this time on the server, such as Monday 01:00", a =>
         {
             var now = Services.Current.Clock.UtcNow;
             var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(a[1]) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(a[2]);
             Leave((then > now ? then : then.AddDays(7)) - now);
         }),
-        new("over", "the next thing that the page counts down to comes to its end, or one before it", _ => PassOver("")),
-        new("over day", "the day turns", _ => PassOver("day")),
-        new("over work", "the next thing of which the desktop would tell, but for presents; the factory gets some work first", _ => PassOver("work")),
-        new("over COUNTDOWN", "that one comes to its end, such as /StoreScreen/Timer", a => PassOver(a[1])),
-        new("outage begins", "the backend answers nothing", _ => Line.Break()),
-        new("outage ends", "it answers again", _ => Line.Mend()),
-        new("outage SECONDS", "it answers nothing for so long", a => { Line.Break(); Pass(a[1]); Line.Mend(); }),
-        new("line TROUBLE SECONDS", "late: it answers after so many; deaf: it does what is asked, but the answer gets lost; patchy: one question in three is lost; silent",
+        new("over", "moves the clock past the next countdown on the screen", _ => PassOver("")),
+        new("over day", "moves the clock past the start of the next day", _ => PassOver("day")),
+        new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => PassOver("work")),
+        new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => PassOver(a[1])),
+        new("outage begins", "the backend stops responding", _ => Line.Break()),
+        new("outage ends", "the backend responds again", _ => Line.Mend()),
+        new("outage SECONDS", "the backend doesn't respond for this long", a => { Line.Break(); Pass(a[1]); Line.Mend(); }),
+        new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent",
             a => Line.Break(Enum.Parse<Line.Trouble>(a[1], true), Number(a[2]))),
-        new("line good", "it answers at once", _ => Line.Mend()),
-        new("flag FLAG", "in a race; Yellow: as if debris lay on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
-        new("trial RACE", "0 is the scripted first one, 1 and 2 are the guided ones", a =>
+        new("line good", "the backend responds at once", _ => Line.Mend()),
+        new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
+        new("trial RACE", "starts a race of the introduction: 0 is the scripted first one, 1 and 2 are guided", a =>
         {
             GoToTrial(Number(a[1], 0, 2));
             return world.Until(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
         }),
-        new("learned STEP", "the first steps up to that one lie behind the player, such as 26, and the game starts again", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
-        new("series SERIES", "the career stands there, and the game starts again", a => Rewrite(call =>
+        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("series SERIES", "restarts the game with the career in this series", a => Rewrite(call =>
         {
             call.Place.Series = Number(a[1], 0, Tiers - 1);
             call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
             call.Place.HasJoinedSeries = true;
             call.GiveOpenCards();
         })),
-        new("tier TIER SEED", "the same, with money, people and materials, and in some kind of trouble", a => GoToTier(Number(a[1], 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(a[2]))))),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => GoToTier(Number(a[1], 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(a[2]))))),
         new("tier TIER", "the same without trouble", a => GoToTier(Number(a[1], 1, Tiers))),
-        new("veteran", "the same in the top tier, with all that can be reached, bought or learnt", _ => GoToTier(Tiers, SampleVeteran.Arrange)),
-        new("play free", "somebody presses what the game offers most plainly, to the end of the first steps", _ => Play(() => Novice.IsFree)),
-        new("play races NUMBER", "until he has driven so many more", a =>
+        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => GoToTier(Tiers, SampleVeteran.Arrange)),
+        new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => Novice.IsFree)),
+        new("play races NUMBER", "plays on like this for this number of races", a =>
         {
             var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(a[2]);
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
-        new("play series SERIES", "until he is there", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "to the end of the first steps, with the game killed once", _ => new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay)),
-        new("read", "takes and closes whatever comes up at home, one after the other; nothing may come twice", _ => ReadPost()),
-        new("home", "drives the race that is on to its end and presses on until home", _ => PressOn(world) ? null : NotThere),
-        new("home or PAGE", "until that page, if it comes first", a => PressOn(world, a[2]) ? null : NotThere),
-        new("alone", "closes whatever news stands before the page", _ => CloseNews(world) ? null : $"does not end; there is {Seen()}"),
-        new("race KIND", "pays for an Exhibition, Championship, Event or Tournament race and waits at home until it begins", a => Enter(Enum.Parse<GameModes>(a[1], true))),
-        new("laps NUMBER", "so long are the races on the game's own match server; before it opens", a =>
+        new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
+        new("survive", "plays the introduction, with the game killed once", _ => new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay)),
+        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadPost()),
+        new("home", "finishes the current race, then presses on until the home screen", _ => PressOn(world) ? null : NotThere),
+        new("home or PAGE", "the same, but stops at this screen if it comes first", a => PressOn(world, a[2]) ? null : NotThere),
+        new("alone", "closes all news and messages in front of the screen", _ => CloseNews(world) ? null : $"does not end; the screen shows {Seen()}"),
+        new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => Enter(Enum.Parse<GameModes>(a[1], true))),
+        new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
             var (arrange, laps) = (Services.Current.ArrangeMatches, Number(a[1], 1, QuickRace.MostLaps));
             Services.Current.ArrangeMatches = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
         }),
-        new("network held", "nothing gets through to the match server until the next one", _ => Company.Network.IsHeld = true),
-        new("network good", "everything does, and at once", _ => Do("network 0 0")),
-        new("network SECONDS SHARE", "it takes so long, and so much is lost, such as .15 .05", a => (Company.Network.IsHeld, Company.Network.Delay, Company.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
-        new("join", "opens one more game, which plays with the first; 2: home is done in the second one, and the others go on meanwhile", _ => Company.Join()),
-        new("link", "follows the link into a room that was copied last in one of them", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); }),
-        new("elsewhere", "another machine goes on with the career", _ => PlayElsewhere()),
-        new("restart", "the game starts again", _ => App.instance.RestartGame(false, true)),
-        new("close", "it is closed and opened once more", _ => Close()),
-        new("watch", "from here on all that the game promises has to hold after each step", _ => { _watches[world] = new(world, Company); }),
-        new("anew", "the page is drawn anew, and has to look the same", _ => Truths.Anew(world)),
+        new("network held", "holds back all traffic with the match server until the next network step", _ => Company.Network.IsHeld = true),
+        new("network good", "removes delay and losses", _ => Do("network 0 0")),
+        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Company.Network.IsHeld, Company.Network.Delay, Company.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
+        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Company.Join()),
+        new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); }),
+        new("elsewhere", "continues the career on another machine", _ => PlayElsewhere()),
+        new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
+        new("close", "closes the game and starts it again", _ => Close()),
+        new("watch", "from now on, checks after each step everything that must always be true", _ => { _watches[world] = new(world, Company); }),
+        new("anew", "redraws the screen and checks that it looks the same", _ => Truths.Anew(world)),
     ];
 
-    private static string NotThere => $"not there; there is {Seen()}";
+    private static string NotThere => $"not found; the screen shows {Seen()}";
 
     private static void Pass(string seconds) => world.Frames((int)MathF.Ceiling(Number(seconds) * 30));
 
@@ -257,7 +257,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static void OpenPage(string page)
     {
-        if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
+        if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no screen {page}.");
         UIManager.instance.ChangeScreen(type);
         world.Frames(12);
     }
@@ -268,7 +268,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         var isWatched = _watches.Remove(world);
         run.StartAgain();
         FilmClock.Start();
-        if (!PressOn(world)) return $"not at home; there is {Seen()}";
+        if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
         if (isWatched) _watches[world] = new(world, Company);
         return null;
     }
@@ -333,7 +333,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Enter(GameModes kind)
     {
         var (run, entered) = (Game.instance, false);
-        if (!run.stateManager.IsInState(EGameState.Frontend)) return "another one is on";
+        if (!run.stateManager.IsInState(EGameState.Frontend)) return "another race is running";
         if (kind == GameModes.Championship) run.player.playerChampionshipData.raceIndex = run.raceQueueManager.nextRaceIndex;
         else OwnMatchServer.Open();
         if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
@@ -344,14 +344,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             entered = true;
         });
         // Whoever has left a match is led back to it.
-        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; there is {Seen()}";
+        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
         if (Question() is { } question)
         {
             world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
             // When that has ended meanwhile, or has to end without him, he stays at home.
             if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
-                return $"does not go on; there is {Seen()}";
+                return $"does not continue; the screen shows {Seen()}";
         }
         Watching?.Forgive();
         return null;
@@ -364,7 +364,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         while (true)
         {
             // After some time away the game starts again, and some of what there is to tell has a page of its own.
-            if (!PressOn(world)) return $"not at home; there is {Seen()}";
+            if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.Until(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
             if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
@@ -495,7 +495,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     internal static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
-        if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is on that is driven on this machine.");
+        if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is running on this machine.");
         var director = race.sessionManager.raceDirector.safetyCarDirector;
         switch (flag)
         {
@@ -551,7 +551,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         // The same words may stand on a page and on what covers it.
         if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : NotThere;
-        if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
+        if (!Reacts(target)) return IsClosed(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
         Watching?.Press(target.Get<Control>());
         world.Click(target);
         if (Watching is { } watch) watch.Follow();
@@ -559,7 +559,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    private const string Closed = "it is closed: a press does nothing";
+    private const string Closed = "this control is disabled";
 
     private static bool IsClosed(Node target) => target.Get<Control>() is { Reacts: false };
 

@@ -143,7 +143,7 @@ public sealed class FrameBenchmark : IDisposable
         while (!until())
         {
             _run.World.Frame(.1f);
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120) throw new InvalidDataException("The game does not get so far that it could be measured.");
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120) throw new InvalidDataException("The game didn't get far enough to be measured.");
         }
     }
 

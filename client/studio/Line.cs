@@ -80,7 +80,7 @@ public sealed class Line : IGameBackend
         void Fail()
         {
             _isLost = _trouble != Trouble.None;
-            onError(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "Nobody answers.", Endpoint = request.GetType().Name });
+            onError(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't respond.", Endpoint = request.GetType().Name });
         }
     }
 

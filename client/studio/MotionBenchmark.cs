@@ -49,7 +49,7 @@ public sealed class MotionBenchmark
 
     private static UnseenWindow Begin(GameRun run, Kind kind, string folder)
     {
-        if (!run.Until(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game does not get home.");
+        if (!run.Until(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
         var window = new UnseenWindow(run.World);
         if (kind.IsMatch)
         {
@@ -60,7 +60,7 @@ public sealed class MotionBenchmark
         else run.RaceAtOnce(QuickRace.At(kind.Circuit, Laps, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
         for (var frame = 0; !IsRacing; frame++)
         {
-            if (frame > 20_000) throw new InvalidDataException($"The race does not begin; there is {UIManager.instance.currentScreenName}.");
+            if (frame > 20_000) throw new InvalidDataException($"The race didn't begin. The current screen is {UIManager.instance.currentScreenName}.");
             if (frame % 60 == 59 && UIManager.instance is { isChangingScreen: false, currentScreen: not HomeScreen }) Game.instance.stateManager.OnContinueButton();
             run.World.Frame();
         }

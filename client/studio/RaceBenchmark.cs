@@ -73,7 +73,7 @@ public sealed class RaceBenchmark
         const int frames = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();
         while (!_run.World.Until(until, frames))
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race does not get so far that it could be measured.");
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 
     private void Measure(string stretch, int frames, Key? held = null)

@@ -18,9 +18,9 @@ public static class RaceMemory
             foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
             {
                 run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
-                if (!run.World.Until(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race does not begin.");
+                if (!run.World.Until(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 most = Math.Max(most, Tell($"race at {circuit}"));
-                if (!Film.PressOn(run.World)) throw new InvalidDataException("The race does not lead home.");
+                if (!Film.PressOn(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 Film.CloseNews(run.World);
                 Tell("home");
                 last = run.World.OnCard.Now;

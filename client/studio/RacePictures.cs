@@ -5,17 +5,17 @@ using SkiaSharp;
 public static class RacePictures
 {
     public const string Help = """
-        ./play --shot race:4 FILE.png       a race at circuit 4; race:4:corner, grid, stands, start, pits, above or tour,
-                                            with rain, day, dusk, night or layout2 behind it
-        ./play --shot cars FILE.png         the classes of cars, from before and from behind
-        ./play --shot livery:41 FILE.png    a car in that livery on nothing, and its shadow as FILE_shadow.png
-        ./play --shot circuits FILE.png     all circuits from the stands, at the car and from above
-        ./play --bench-frames [home 4 ...]  how long frames take at home, on the pages with a car, while "pages" open, and with twenty cars
-                                            at every circuit, dry and in rain: a line each, in less than ten minutes
-        ./play --bench-race [4 7 ...]       the same in all kinds of moments of whole races
-        ./play --bench-motion [alone ...]   how cars and camera move in whole races, without a display: "alone" or "match", "dry" or "wet", at
-                                            "60fps", "20fps" or "uneven", and circuits; --seed 3 is another race
-        ./play --bench-memory [4 7 ...]     how much memory races take, one after the other, and what they leave behind
+        ./play --shot race:4 FILE.png       saves a picture of a race on circuit 4. Add corner, grid, stands, start, pits, above or tour, and
+                                            rain, day, dusk, night or layout2, as in race:4:corner:rain
+        ./play --shot cars FILE.png         all classes of cars, from the front and the back
+        ./play --shot livery:41 FILE.png    a car in this livery on a transparent background, and its shadow in FILE_shadow.png
+        ./play --shot circuits FILE.png     all circuits, from the stands, at the car and from above
+        ./play --bench-frames [home 4 ...]  measures frame times on the home screen, on screens with a car, while screens open ("pages"), and
+                                            with twenty cars on every circuit, dry and wet; takes up to ten minutes
+        ./play --bench-race [4 7 ...]       measures frame times throughout whole races
+        ./play --bench-motion [alone ...]   checks how cars and camera move in whole races, without a display. Choose "alone" or "match",
+                                            "dry" or "wet", "60fps", "20fps" or "uneven", and circuits; --seed 3 gives another race
+        ./play --bench-memory [4 7 ...]     measures how much memory races use, and how much isn't freed afterwards
         """;
 
     public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);

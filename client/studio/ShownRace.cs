@@ -34,7 +34,7 @@ public sealed class ShownRace : IDisposable
     private void Pass(Func<bool> until)
     {
         for (var tries = 0; !_run.World.Until(until, 900); tries++)
-            if (tries > 200) throw new InvalidDataException("The race does not get so far.");
+            if (tries > 200) throw new InvalidDataException("The race didn't get far enough.");
     }
 
     private void Pass(float seconds)

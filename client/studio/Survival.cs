@@ -30,7 +30,7 @@ public static class Survival
             using var game = Process.Start(info)!;
             game.WaitForExit();
             if (game.ExitCode == killed) continue;
-            Console.WriteLine(game.ExitCode == 0 ? $"Free play, with {start} starts." : $"Start {start} ends with {game.ExitCode}.");
+            Console.WriteLine(game.ExitCode == 0 ? $"The introduction was finished after {start} starts." : $"Start {start} failed with exit code {game.ExitCode}.");
             return game.ExitCode;
         }
         return 1;

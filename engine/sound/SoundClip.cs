@@ -52,7 +52,7 @@ public sealed unsafe class SoundClip
     {
         var name = Path.GetFileNameWithoutExtension(path);
         var bytes = new FileInfo(path).Length;
-        if (bytes <= Head + 4) throw new InvalidDataException($"{path} holds no sound.");
+        if (bytes <= Head + 4) throw new InvalidDataException($"{path} contains no sound.");
         using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
         var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
         if (view.ReadInt32(24) != Rate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16 || view.ReadInt32(36) != 0x61746164)
@@ -74,7 +74,7 @@ public sealed unsafe class SoundClip
     public static SoundClip FromWav(string name, ReadOnlySpan<byte> file)
     {
         if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
-            throw new InvalidDataException($"{name} is no WAV file.");
+            throw new InvalidDataException($"{name} isn't a WAV file.");
         int channels = 0, rate = 0, bits = 0;
         for (var at = 12; at + 8 <= file.Length;)
         {
@@ -95,7 +95,7 @@ public sealed unsafe class SoundClip
             }
             at += 8 + Math.Max(0, size) + (size & 1);
         }
-        throw new InvalidDataException($"{name} holds no sound.");
+        throw new InvalidDataException($"{name} contains no sound.");
     }
 
     private static float[] Decode(ReadOnlySpan<byte> body, int channels, int rate, int bits)

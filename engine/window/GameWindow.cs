@@ -18,7 +18,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private const int MostFrames = 60, MostBehind = 30, LeastWidth = 800, LeastHeight = 450;
 
     private const string HowToGetOne =
-        "Start it from a desktop session. On a machine without a screen put this before it: xvfb-run -a -s \"-screen 0 1280x720x24\"";
+        "Start the game from a desktop session. On a machine without a screen, put this in front of the command: xvfb-run -a -s \"-screen 0 1280x720x24\"";
 
     private readonly World _world;
     private readonly List<PosixSignalRegistration> _signals = [];
@@ -43,10 +43,10 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private GameWindow(World world)
     {
         _world = world;
-        var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver offers no OpenGL.");
+        var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
 
         // Without a graphics card the stencil costs more than the masks that take its place.
-        _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver's OpenGL is too old.");
+        _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
         world.Headless = false;
         world.Graphics = _context;
         world.Renderer = new SceneRenderer();
@@ -65,7 +65,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     {
         // The window's library comes for one kind of Linux only. The service, and all else that needs no window, runs on others, too.
         if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
-            throw new NoDisplayException("On Linux the game's window needs an x64 processor and a system as new as Debian 12 or Ubuntu 22.04.");
+            throw new NoDisplayException("On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))
             && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
             throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
@@ -100,7 +100,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             if (Raylib.IsWindowReady()) return;
             // The display is there in these cases: the driver offers no OpenGL, or none that is new enough. Only Linux runs without one.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
-                : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or renew the driver of the graphics card: the game needs OpenGL 3.3." : HowToGetOne;
+                : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : HowToGetOne;
             var problem = $"No window could be opened ({text}). {advice}";
             // Nobody may be there to close a box where pictures are made.
             if (_isHidden) Console.Error.WriteLine(problem);

@@ -122,7 +122,7 @@ public sealed class MatchServer : IDisposable
             catch (Exception error)
             {
                 // Whatever it was about is lost; everybody else plays on.
-                Note($"The hub stumbled: {error}");
+                Note($"The match server had an unexpected error and goes on: {error}");
             }
         }
     }
@@ -204,7 +204,7 @@ public sealed class MatchServer : IDisposable
         if (failure == null) then();
         else
         {
-            Note($"{what} waits for the backend: {failure.Message}");
+            Note($"{what} couldn't be sent to the backend and will be sent again: {failure.Message}");
             _again.Add((Now + AgainAfter, () => Insist(what, work, then)));
         }
     });

@@ -26,7 +26,7 @@ public class CareerFileTests
         var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerCopies.Name(0)}.new"));
         career.Restart();
         held.Delete();
-        Assert.Contains(career.Log, line => line.Contains("weren't copied"));
+        Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
         career.Log.Clear();
     }
 
@@ -49,7 +49,7 @@ public class CareerFileTests
             }
 
         career.Restart();
-        Assert.Contains("go on from the copy", career.Server.Notice!.Message);
+        Assert.Contains("restored from a copy", career.Server.Notice!.Message);
         Assert.Equal(damage >= 0, File.Exists(career.Server.Notice.KeptCopy));
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
@@ -102,7 +102,7 @@ public class CareerFileTests
             if (!bySomebodysCall) ring();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
 
-            Assert.Contains("60 careers are as they were, none is lost", Assert.Single(log));
+            Assert.Contains("60 careers are unchanged, none was lost", Assert.Single(log));
             Assert.All(Enumerable.Range(0, 60).Select(LogIn), login => Assert.Equal((false, 800), (login.NewlyCreated, login.Payload.VirtualCurrency["MN"])));
 
             LoginReply LogIn(int number)
@@ -130,7 +130,7 @@ public class CareerFileTests
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
             }
         }
-        Assert.Equal(6, log.Count(line => line.Contains("none is lost") && line.Contains("make a backup")));
+        Assert.Equal(6, log.Count(line => line.Contains("none was lost") && line.Contains("make a backup")));
         Assert.Equal(["10", "14", "15"], Directory.GetFiles(folder, "career.db.damaged-*0000").Select(file => file[^6..^4]).Order());
         Assert.InRange(Directory.GetFiles(folder).Length, 1, 20);
         Directory.Delete(folder, recursive: true);
@@ -284,7 +284,7 @@ public class CareerFileTests
             // SQLite notes down what it has found out, in a table that nobody else may make.
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backup);
-            Assert.Contains("still runs", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
+            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
             server.Change(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);

@@ -149,9 +149,9 @@ public class HonestyTests
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
             server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
-        foreach (var wish in wishes) Assert.Contains("isn't open", career.Refused(wish));
+        foreach (var wish in wishes) Assert.Contains("haven't unlocked", career.Refused(wish));
         foreach (var mode in new[] { GameModes.Exhibition, GameModes.Event, GameModes.Tournament })
-            Assert.Contains("open to you yet", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
+            Assert.Contains("haven't unlocked", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
     }
 
     [Fact]
@@ -246,8 +246,8 @@ public class HonestyTests
         using var career = new TestCareer();
         var race = new RequestPayForRace { GameMode = 1 };
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
-        Assert.Contains("signed", career.Refused(server => server.Team_SubmitTeam(deck)));
-        Assert.Contains("said yes", career.Refused(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
+        Assert.Contains("no contract with you", career.Refused(server => server.Team_SubmitTeam(deck)));
+        Assert.Contains("accepted", career.Refused(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
         career.Arrange(call => call.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";

@@ -107,7 +107,7 @@ public class ServiceTests
         Renew(otherKey);
         Assert.Equal([second, null], await Ask());
         // Whoever keeps the service hears of it, and a restart changes nothing.
-        Assert.Contains("another key", said[^1]);
+        Assert.Contains("a different key", said[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().Pin);
 
         ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, said.Add);

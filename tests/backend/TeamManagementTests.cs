@@ -32,7 +32,7 @@ public class TeamManagementTests
         var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
         Assert.NotNull(joined.CarParts);
-        Assert.Contains("isn't open", career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
+        Assert.Contains("can't join", career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
@@ -98,12 +98,12 @@ public class TeamManagementTests
         career.Clock.Move(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("fee", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
-        Assert.Contains("isn't open yet", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
+        Assert.Contains("haven't reached", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't the result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
+        Assert.Contains("isn't a valid race result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
         // The last race's result is none of this one's.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
@@ -146,7 +146,7 @@ public class TeamManagementTests
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         Assert.Equal(300 - 95, again.MN);    // the second wish finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
-        Assert.Contains("isn't ready", career.Refused(server => server.Parts_FitPart(new() { Part = part })));
+        Assert.Contains("isn't finished", career.Refused(server => server.Parts_FitPart(new() { Part = part })));
 
         Assert.Contains("no adverts", career.Refused(server => server.Parts_RushPart(new() { WatchAd = true })));
         var rushed = career.Call(server => server.Parts_RushPart(new()));
@@ -244,7 +244,7 @@ public class TeamManagementTests
         career.Call(server => server.Driver_ResetContract(About("DC25")));
         career.Arrange(call => call.Driver("DC25").State.InHire = true);
         career.Call(server => server.Driver_PissOffDriver(About("DC25")));
-        Assert.Contains("won't talk", career.Refused(server => server.Driver_ResetContract(About("DC25"))));
+        Assert.Contains("won't negotiate", career.Refused(server => server.Driver_ResetContract(About("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
@@ -303,7 +303,7 @@ public class TeamManagementTests
         career.Arrange(call => call.Player.Earn(CurrencyType.Money, 5000));
         // Ten people: a project takes eight, so two are left and a part needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
-        Assert.Contains("enough people", career.Refused(server => server.Parts_BuildPart(new())));
+        Assert.Contains("enough free staff", career.Refused(server => server.Parts_BuildPart(new())));
         Assert.Contains("One project", career.Refused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
 
         career.Clock.Move(TimeSpan.FromMinutes(10));
@@ -365,7 +365,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.Arrange(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
         foreach (var driver in new[] { "DC18", "DC25" }) Offend(career, driver);
-        Assert.Contains("wants to talk", career.Refused(server => server.Driver_RenewContract(About("DC18"))));
+        Assert.Contains("wants to negotiate", career.Refused(server => server.Driver_RenewContract(About("DC18"))));
 
         Offend(career, "DC41");
         career.Call(server => server.Driver_RenewContract(About("DC18")));

@@ -120,7 +120,7 @@ public class TournamentTests
         using var career = Begin(out _);
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
-        Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         // Others see on the board what has been settled.
         var today = TournamentClock.At(career.Clock.UtcNow);
         Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.Ask(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
@@ -129,7 +129,7 @@ public class TournamentTests
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.Leave(Enter(career), career.Login.PlayerId);
         Race(career, 3, 4);
-        Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
     }
 
     [Theory]
@@ -146,7 +146,7 @@ public class TournamentTests
         career.Restart();
         Assert.Equal((!atHome, atHome), career.Call(server => server.Player_LoggedIn(new())) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
         Race(career, 3, 4);
-        if (atHome) Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        if (atHome) Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         else Race(career, 3, 4);
         career.Restart();
         Assert.False(career.Call(server => server.Player_LoggedIn(new())).HasLostRace);

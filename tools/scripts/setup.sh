@@ -1,10 +1,10 @@
-# Sourced by the commands in the root folder: finds the SDK, installs what the machine lacks where that is allowed, and says what is
-# missing where it is not.
+# Sourced by the scripts in the root folder. Finds the .NET SDK and installs missing packages when run as root; otherwise says what to
+# install.
 
 root="$(cd "$(dirname "${BASH_SOURCE[0]}")/../.." && pwd)"
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1
 
-# install_sdk: some systems offer it as a package.
+# install_sdk: installs the .NET SDK, if the system has a package for it.
 install_sdk() {
   [ "$(id -u)" -eq 0 ] && command -v apt-get >/dev/null || return 1
   apt-get update >/tmp/undercut-setup.log 2>&1
@@ -13,18 +13,18 @@ install_sdk() {
   DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends dotnet-sdk-10.0 >>/tmp/undercut-setup.log 2>&1
 }
 command -v dotnet >/dev/null || install_sdk ||
-  { echo "The .NET 10 SDK is missing: get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
+  { echo "The .NET 10 SDK isn't installed. Get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
-# need_sdk: says so when the machine has .NET, but not the version that global.json holds on to. A later one doesn't do.
-# Bare servers lack ICU, without which it can't even begin, and the certificates to fetch packages with.
+# need_sdk: fails with a message if .NET is installed, but not the version that global.json requires. A later one doesn't work.
+# Also installs what a minimal server may lack: ICU, which .NET needs to start, and certificates to download packages.
 need_sdk() {
   need_packages "$icu" ca-certificates || true
   dotnet --list-sdks | grep -q '^10\.' && return 0
-  echo "Building needs the .NET 10 SDK; this machine has: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -)." >&2
+  echo "This needs the .NET 10 SDK, but only these versions are installed: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -). Get it from https://dotnet.microsoft.com/download/dotnet/10.0" >&2
   return 1
 }
 
-# offered PACKAGE...: what this release calls them. A name that only stands for several others can't be installed.
+# offered PACKAGE...: prints the names of these packages in this release. Virtual packages are resolved, because they can't be installed.
 offered() {
   local choice package name
   for choice in "$@"; do
@@ -35,8 +35,8 @@ offered() {
   done
 }
 
-# need_packages PACKAGE...: Debian packages that are not there are installed as root, or named.
-# "a|b" takes whichever of the two this release has.
+# need_packages PACKAGE...: installs missing Debian packages when run as root; otherwise names them and fails.
+# "a|b" stands for whichever of the two this release has.
 need_packages() {
   command -v dpkg-query >/dev/null || return 0
   local missing=() choice package
@@ -61,8 +61,8 @@ need_packages() {
 icu="libicu[0-9][0-9]"
 window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6 "libasound2|libasound2t64" "$icu")
 
-# build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since, also by files that kept their
-# old dates; one at a time, because two at once can trip over each other.
+# build PROJECT [OPTION...]: prints nothing unless the build fails, and skips it if no file has changed since the last one (by change
+# time, so files with old modification dates count, too). The lock prevents two builds at once, which can break each other.
 build() {
   local log stamp started
   mkdir -p "$root/artifacts"
@@ -73,7 +73,7 @@ build() {
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
     { grep -E 'error|warning' "$log" | sort -u || head -n 5 "$log"; } | head -n 40 >&2 || true
-    rm -f "$log" "$started"; echo "The build failed." >&2; return 1
+    rm -f "$log" "$started"; echo "The build failed. The errors are above." >&2; return 1
   fi
   touch -r "$started" "$stamp"
   rm -f "$log" "$started"

@@ -100,7 +100,7 @@ public sealed class Crowd : IDisposable
     private void Note(string text)
     {
         // An enemy's rubbish has to be left out.
-        if (!_options.HasEnemy || !text.Contains("is left out")) Fault(text);
+        if (!_options.HasEnemy || !text.Contains("was ignored")) Fault(text);
     }
 
     public static Report Run(Options options, Action<string>? tell = null)

@@ -165,7 +165,7 @@ public sealed class Days : IDisposable
 
         void Note(string text)
         {
-            if (text.Contains(" broke") || text.Contains("stumbled")) _faults.Add(text);
+            if (text.Contains("unexpected error")) _faults.Add(text);
         }
     }
 

@@ -56,7 +56,7 @@ public sealed class Host : IDisposable
     /// <summary>Whoever kills the database knows that it doesn't answer.</summary>
     private static void Note(string text)
     {
-        if (text.Contains(" broke ")) Console.Error.WriteLine(text);
+        if (text.Contains("unexpected error")) Console.Error.WriteLine(text);
     }
 
     /// <summary>The other side of it: serves until it is stopped.</summary>

@@ -15,7 +15,7 @@ switch (args)
         using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
         {
             var report = await Kills.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
-            Console.WriteLine($"{count} kills, {report.Deeds} deeds, {report.Repeats} calls sent again, {report.Faults.Count} faults");
+            Console.WriteLine($"{count} kills, {report.Deeds} purchases and races, {report.Repeats} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
@@ -28,7 +28,7 @@ switch (args)
         }
     case ["siege", var minutes, .. var rest]:
         var siege = await Siege.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(rest is [var pause] ? double.Parse(pause) : 0));
-        Console.WriteLine($"{siege.Attacks} attacks; the players beside them raced {siege.Races} times, had to ask again {siege.Refused} times, and waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
+        Console.WriteLine($"{siege.Attacks} attacks. The honest players finished {siege.Races} races and had to repeat {siege.Refused} calls. Response time: median {siege.Middle:0.0} ms, 99th percentile {siege.Slowest:0.0} ms. {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
     // With a misspelt option the line would be a good one, and the figures too.
@@ -36,13 +36,16 @@ switch (args)
         return Matches(rest);
     default:
         Console.WriteLine("""
-            servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
-            servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled; three of them share a database
-            servicetool days DAYS PLAYERS [postgres] everybody races each day, through kills and a database that is away or damaged, and nothing may be lost
+            servicetool bench [SECONDS]              measures calls and races a second, with SQLite and PostgreSQL
+            servicetool kills COUNT [postgres]       kills the server COUNT times while players buy and race, and checks that nothing is lost or
+                                                     doubled; with postgres, three servers share a database
+            servicetool days DAYS PLAYERS [postgres] lets all players race each day while the server is killed and its database is damaged or
+                                                     unreachable, and checks that nothing is lost
             servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
-                                                     as many players on a match server, nine in ten of them within one second, and what they take of the machine
-            servicetool siege MINUTES [PAUSE]        everything that a hostile caller can send, with honest players beside it;
-                                                     a pause of some milliseconds after each attack leaves more of the machine
+                                                     connects PLAYERS to a match server, nine in ten within one second, and measures its load.
+                                                     --loss is in percent, --delay in milliseconds; --enemy adds a cheater
+            servicetool siege MINUTES [PAUSE]        sends hostile requests while honest players play, and checks that they notice nothing; a PAUSE
+                                                     in milliseconds after each attack uses less of the machine
             """);
         return 2;
 }
@@ -51,7 +54,7 @@ static int Matches(string[] words)
 {
     string? Value(string name) => Array.IndexOf(words, name) is >= 0 and var at && at + 1 < words.Length ? words[at + 1] : null;
     double Number(string name) => double.Parse(Value(name) ?? "0");
-    Console.WriteLine($"{words[0]} players race each other:");
+    Console.WriteLine($"{words[0]} players in races against each other:");
     var report = Crowd.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
         Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),

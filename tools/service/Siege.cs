@@ -76,7 +76,7 @@ public sealed class Siege : IDisposable
         await Task.WhenAll(_honest.Select(player => Task.Run(() => Live(player))));
         await Task.WhenAll(attackers);
         if (!_server.Storage.Answers()) Fault("The storage doesn't answer.");
-        lock (_log) _faults.AddRange(_log.Where(line => line.Contains(" broke (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
+        lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
         _waits.Sort();
         return new(_attacks, _waits.Count, _honest.Sum(player => player.Repeats), _waits[_waits.Count / 2], _waits[(int)(_waits.Count * 0.99)], _faults);
     }

@@ -72,7 +72,7 @@ public static class Commands
 
     private static int ShowAll()
     {
-        Console.WriteLine("Races and tools without a window.\n");
+        Console.WriteLine("Simulates races and careers, and has tools for circuits and balance.\n");
         foreach (var command in All) Console.WriteLine($"  ./sim {command.Name,-16} {command.Summary}");
         Console.WriteLine("\n'./sim help COMMAND' shows its options.");
         return 0;
@@ -147,18 +147,18 @@ public sealed class Arguments(string[] args)
         return value;
     }
 
-    public string Next(string what) => Next() ?? throw new CommandError($"Please name {what}.");
+    public string Next(string what) => Next() ?? throw new CommandError($"Missing argument: {what}.");
 
     /// <summary>Complains about what no command asked for. Long commands call it before they start.</summary>
     public void RequireAllRead()
     {
-        if (_rest.Count > 0) throw new CommandError($"What does '{string.Join(' ', _rest)}' mean here?");
+        if (_rest.Count > 0) throw new CommandError($"Unknown arguments: {string.Join(' ', _rest)}.");
     }
 
     private static T ParseChoice<T>(string name, string text) where T : struct, Enum
     {
         if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
         var names = Enum.GetNames<T>().Where(choice => choice != "Count");
-        throw new CommandError($"There is no {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
+        throw new CommandError($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
     }
 }

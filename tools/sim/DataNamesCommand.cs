@@ -12,10 +12,10 @@ public sealed class DataNamesCommand : ISimCommand
     ];
 
     public string Name => "data names";
-    public string Summary => "What the numbers in files and messages stand for: game modes, tyres, engine modes, flags";
+    public string Summary => "Prints what the numbers in files and messages mean: game modes, tyres, engine modes, flags.";
     public string Usage => """
         [WORD]
-        WORD        only kinds whose name holds it, such as Tyre
+        WORD        only types with this word in their name, such as Tyre
         """;
 
     public int Run(Arguments arguments)
@@ -23,7 +23,7 @@ public sealed class DataNamesCommand : ISimCommand
         var word = arguments.Next() ?? "";
         arguments.RequireAllRead();
         var found = Kinds.Where(kind => NameOf(kind).Contains(word, StringComparison.OrdinalIgnoreCase)).ToList();
-        if (found.Count == 0) throw new CommandError($"No kind's name holds '{word}'.");
+        if (found.Count == 0) throw new CommandError($"There is no type with '{word}' in its name.");
         foreach (var kind in found)
             Console.WriteLine($"{NameOf(kind),-28}{string.Join("  ", Enum.GetNames(kind).Select(name => $"{Convert.ToInt64(Enum.Parse(kind, name))} {name}"))}");
         return 0;

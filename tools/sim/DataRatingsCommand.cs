@@ -14,7 +14,7 @@ public sealed class DataRatingsCommand : ISimCommand
     ];
 
     public string Name => "data ratings";
-    public string Summary => "What a rating from the worst to the best stands for, figure by figure; races don't ask it";
+    public string Summary => "Prints what each rating means in numbers. Races don't use these.";
     public string Usage => "";
 
     public int Run(Arguments arguments)

@@ -7,13 +7,13 @@ public sealed class DataShowCommand : ISimCommand
 {
     public string Name => "data show";
 
-    public string Summary => "The balance of a race: every value, and the file that set it";
+    public string Summary => "Prints every balance value of a race, and the file that sets it.";
 
     public string Usage => """
         [WORD] [--length Short|Medium|Long|Tutorial] [--rules NAME] [--circuit NAME] [--layout N] [--changed]
-        WORD        only values whose path holds it, such as Fuel or LapLimit
-        --rules     a rule set of content/simulation/RuleSets.json
-        --changed   only what differs from GenericDesignData.xml
+        WORD        only values with this word in their path, such as Fuel or LapLimit
+        --rules     a rule set from content/simulation/RuleSets.json
+        --changed   only values that differ from GenericDesignData.xml
         """;
 
     public int Run(Arguments arguments)
@@ -30,7 +30,7 @@ public sealed class DataShowCommand : ISimCommand
             .Where(value => value.Path.Contains(word, StringComparison.OrdinalIgnoreCase))
             .Where(value => !onlyChanged || value.File != "GenericDesignData.xml")
             .ToList();
-        if (values.Count == 0) throw new CommandError($"No value's path holds '{word}'.");
+        if (values.Count == 0) throw new CommandError($"No value has '{word}' in its path.");
 
         var width = values.Max(value => value.Path.Length) - "DesignData.".Length;
         foreach (var (path, value, file) in values)

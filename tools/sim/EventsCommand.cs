@@ -9,9 +9,9 @@ namespace SimTool;
 public sealed class EventsCommand : ISimCommand
 {
     public string Name => "events";
-    public string Summary => "Prints the usage events that arrived at a career's backend, by kind and by hour, and where people leave the tutorial.";
+    public string Summary => "Counts the usage events in a backend, by type and by hour, and shows where players leave the tutorial.";
     public string Usage => """
-        --profile DIR              the folder of the game or service
+        --profile DIR              the folder of the game or server
         """;
 
     /// <summary>Whoever has finished a step and no other after it left in the next one, or is still there.</summary>
@@ -27,7 +27,7 @@ public sealed class EventsCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var profile = arguments.Text("profile") ?? throw new CommandError("Say where: --profile DIR.");
+        var profile = arguments.Text("profile") ?? throw new CommandError("Name the folder of the game or server: --profile DIR.");
         arguments.RequireAllRead();
         var folder = Path.Combine(profile, "career");
         if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandError($"There is no career in {profile}.");

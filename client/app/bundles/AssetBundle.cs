@@ -39,7 +39,7 @@ public sealed class AssetBundle : IDisposable
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
         if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
-            throw new InvalidDataException($"{name} is damaged or not the published one.");
+            throw new InvalidDataException($"{name} is damaged, or isn't the published version.");
         var bundle = new AssetBundle();
         var zip = new ZipArchive(new MemoryStream(bytes));
         bundle._file = zip;
@@ -148,7 +148,7 @@ public static class BundleCache
     /// </param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
-        if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" is no name of a bundle.");
+        if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");
         var file = File(folder, name, version);
         if (digest != null && System.IO.File.Exists(file))
             try

@@ -3,7 +3,7 @@ using System.Text.RegularExpressions;
 /// <summary>A page is what it shows: drawn anew it looks the same, and the player loses nothing.</summary>
 public static partial class Truths
 {
-    private const string Same = "A page drawn anew looks the same";
+    private const string Same = "A redrawn screen looks the same";
     private const int Entering = 75, Waiting = 30 * 30;
 
     /// <summary>Takes time.</summary>
@@ -60,7 +60,7 @@ public static partial class Truths
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // On a card with more to press its middle may lie below something else now.
                 && !(world.IsInSight(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } lost
-            ? $"What can be pressed can be pressed in a window of any size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
+            ? $"Every button can be pressed in every window size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>

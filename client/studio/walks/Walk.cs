@@ -106,7 +106,7 @@ public sealed class Walks(int seed, string folder)
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
         var search = System.Diagnostics.Stopwatch.StartNew();
-        if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
+        if (!Shows(steps)) return ["# This fault didn't happen again.", .. steps];
         // What came last has mostly done it.
         var begun = steps.IndexOf("watch") + 1;
         for (var last = 4; last < steps.Count - begun && search.Elapsed.TotalSeconds < LongestSearch; last *= 2)

@@ -68,7 +68,7 @@ public sealed class Piece
                 var colon = Array.IndexOf(words, ":");
                 Tracks.Add((words[1], Layer.Parse(string.Join(' ', words[1..colon]))[0], words[(colon + 1)..]));
                 break;
-            default: throw new InvalidDataException($"Music knows no \"{words[0]}\".");
+            default: throw new InvalidDataException($"Unknown music instruction \"{words[0]}\".");
         }
     }
 }

@@ -66,7 +66,7 @@ internal sealed partial class Synth
                     "saw" => 2 * phase - 1 - Edge(phase, step),
                     "sqr" => (phase < .5f ? 1 : -1) + Edge(phase, step) - Edge(phase < .5f ? phase + .5f : phase - .5f, step),
                     "fm" => MathF.Sin(phase * MathF.Tau + currentIndex * MathF.Sin(modulator * MathF.Tau)),
-                    _ => throw new InvalidDataException($"Nothing sounds like \"{kind}\"."),
+                    _ => throw new InvalidDataException($"Unknown sound source \"{kind}\"."),
                 };
                 left += x * lefts[v];
                 right += x * rights[v];

@@ -96,7 +96,7 @@ public sealed class Hub
         _server.Ask(() => _options.Backend.Report(report), (letters, failure) =>
         {
             if (letters != null) _lobbies.Letters = letters;
-            if (failure != null) _server.Note($"The backend does not hear of this server: {failure.Message}");
+            if (failure != null) _server.Note($"This match server can't register with the backend: {failure.Message}");
         });
     }
 
@@ -137,7 +137,7 @@ public sealed class Hub
             catch (Exception error)
             {
                 // One bad packet costs that packet, and a flood of them doesn't fill the disk.
-                if (_complaints.Take(now)) _server.Note($"{packet.GetNetworkMessageType()} of {session.PlayerId} is left out: {error.Message}");
+                if (_complaints.Take(now)) _server.Note($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
             }
         }
     }
@@ -236,7 +236,7 @@ public sealed class Hub
         catch (Exception error)
         {
             // The backend notices by itself when nobody reports any more.
-            _server.Note($"The backend did not hear that this server closes: {error.Message}");
+            _server.Note($"This match server couldn't tell the backend that it is closing: {error.Message}");
         }
     }
 }

@@ -163,7 +163,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         server.Ask(() => options.Backend.EnterLobby(player, code), (pass, failure) =>
         {
             _asking.Remove(player);
-            if (failure != null) server.Note($"A player could not enter a room: {failure.Message}");
+            if (failure != null) server.Note($"A player couldn't enter a room: {failure.Message}");
             then(pass, failure);
         });
     }
@@ -424,7 +424,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             if (match == null)
             {
-                server.Note($"A race among friends could not be opened: {failure}");
+                server.Note($"A race with friends couldn't be started: {failure}");
                 CallOff(lobby);
                 return;
             }

@@ -134,7 +134,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         server.Ask(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
         {
             _opening.ExceptWith(ids);
-            if (match == null) server.Note($"A race could not be opened: {failure}");
+            if (match == null) server.Note($"A race couldn't be started: {failure}");
             else hub.Start(match);
             foreach (var player in players)
                 if (match?.Players.Contains(player.PlayerId) != true) Answer(player, RSPQueueCancelStatus.NotInQueue);

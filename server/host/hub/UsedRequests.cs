@@ -63,7 +63,7 @@ internal sealed class UsedRequests
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             // A full disk keeps nobody out.
-            _note($"Logins can't be remembered over a restart: {error.Message}");
+            _note($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
         }
     }
 }

@@ -200,7 +200,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            _server.Note($"Match {_plan.Id} broke: {error}");
+            _server.Note($"Match {_plan.Id} ended with an unexpected error: {error}");
             Break();
         }
         return setsUp;
@@ -288,7 +288,7 @@ public sealed class Match
         var tread = TreadCosts.ForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.Ask(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
-            if (grid == null) _server.Note($"Match {_plan.Id} has no grid: {failure}");
+            if (grid == null) _server.Note($"Match {_plan.Id} got no starting grid from the backend: {failure}");
             (_grid, _isDrawn) = (grid, true);
         });
     }
@@ -336,7 +336,7 @@ public sealed class Match
         catch (Exception error)
         {
             // One bad packet costs that packet, and never the race.
-            Complain($"{packet.GetNetworkMessageType()} of {place.Player} is left out: {error.Message}");
+            Complain($"{packet.GetNetworkMessageType()} from player {place.Player} was ignored: {error.Message}");
         }
     }
 
@@ -488,7 +488,7 @@ public sealed class Match
     {
         if (PlaceOf(order.playerID) is not { } place) return;
         place.HasLeft = true;
-        _server.Insist($"{place.Player}, who gave up,", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
+        _server.Insist($"The retirement of player {place.Player}", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
         place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
@@ -514,7 +514,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            _server.Note($"Match {_plan.Id} could not be finished: {error}");
+            _server.Note($"Match {_plan.Id} couldn't be finished: {error}");
         }
         _stage = Stage.Gone;
     }

@@ -60,7 +60,7 @@ public sealed class MessageProcessor
             catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
             {
                 // Players may send anything; it is no fault of the race.
-                Debug.LogWarning($"Message {packet.GetNetworkMessageType()} of team {packet.GetPlayerID()} is left out: {error.Message}");
+                Debug.LogWarning($"Message {packet.GetNetworkMessageType()} from team {packet.GetPlayerID()} was ignored: {error.Message}");
             }
         }
         Debug.Log("[Input Messages Process] Reached Maximum interations");

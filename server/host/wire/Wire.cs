@@ -42,7 +42,7 @@ public sealed class Wire : IDisposable
         catch (SocketException taken)
         {
             _socket.Dispose();
-            throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} at {address} can't be used: {taken.Message}.");
+            throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {taken.Message}.");
         }
         if (isStepped) return;
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };

@@ -3,14 +3,14 @@ namespace SimTool;
 public sealed class CareerCommand : ISimCommand
 {
     public string Name => "career";
-    public string Summary => "Plays a career through the real server functions and races, and prints how it goes.";
+    public string Summary => "Plays a career with the real server functions and races, and prints how it develops.";
     public string Usage => """
         --races N                  races to drive (200)
-        --player good|average|weak|buyer|purist  how well the pit wall decides, and how often the player looks after the team; a buyer is
-                                   average and buys what the shop offers, a purist is average and takes nothing but what races pay (average)
+        --player good|average|weak|buyer|purist  how well the player decides at the pit wall, and how often he looks after the team. A buyer
+                                   is average and buys what the shop offers, a purist is average and only takes what races pay (average)
         --evening N                races a day (20)
-        --seed N                   another number, other luck (1)
-        --keep DIR                 go on with this career: ./play --profile DIR
+        --seed N                   random seed (1)
+        --keep DIR                 saves the career in DIR; continue it with ./play --profile DIR
         """;
 
     public int Run(Arguments arguments)
@@ -31,11 +31,11 @@ public sealed class CareerCommand : ISimCommand
 public sealed class CareerPaceCommand : ISimCommand
 {
     public string Name => "career pace";
-    public string Summary => "Plays several careers of each kind of player, and prints how fast they climb.";
+    public string Summary => "Plays several careers with each kind of player, and prints how fast they are promoted.";
     public string Usage => """
         --races N                  races in each career (200)
         --careers N                careers of each kind (3)
-        --player TYPE              this kind only
+        --player TYPE              only this kind of player
         --evening N                races a day (20)
         --cores N                  careers at the same time (2)
         """;
@@ -68,10 +68,10 @@ public sealed class CareerPaceCommand : ISimCommand
 public sealed class FieldCommand : ISimCommand
 {
     public string Name => "career field";
-    public string Summary => "Races a team of the expected strength in every championship, and prints where it ends.";
+    public string Summary => "Races a team of average strength in every championship, and prints its places.";
     public string Usage => """
         --races N                  races in each championship (24)
-        --ahead N                  points of performance that the own cars have more than the middle of the field (0)
+        --ahead N                  points of performance that your cars have more than the average of the field (0)
         """;
 
     public int Run(Arguments arguments)

@@ -50,7 +50,7 @@ public sealed partial class CareerRun : IDisposable
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
-            if (Directory.Exists(_folder)) throw new CommandError($"There is a career in {profile} already.");
+            if (Directory.Exists(_folder)) throw new CommandError($"{profile} already contains a career.");
             Directory.CreateDirectory(_folder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
@@ -93,7 +93,7 @@ public sealed partial class CareerRun : IDisposable
             _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(place) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Materials)}");
             (points, better, worse) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: more than {TooRich} wins for {Pace.LongestRich} races on end, no purchase in reach for {Pace.LongestAimless}");
+        _output.WriteLine($"from tier 4 on: held more than {TooRich} wins' worth for {Pace.LongestRich} races in a row, and could afford nothing soon for {Pace.LongestAimless}");
         _output.WriteLine($"points in events: {string.Join(", ", Pace.Events.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");

@@ -13,7 +13,7 @@ public static class FieldTrial
     public static void Run(int races, int ahead)
     {
         var content = new CareerContent();
-        Console.WriteLine("championship             places of the own cars   strongest, middle, weakest rival   points a race");
+        Console.WriteLine("championship             places of your cars      strongest, median, weakest rival   points a race");
         foreach (var series in content.Ladder.Series)
             foreach (var id in series.Championships)
             {

@@ -14,11 +14,11 @@ public sealed class SkillsCommand : ISimCommand
     private static readonly string[] Skills = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
 
     public string Name => "skills";
-    public string Summary => "What better drivers and cars gain on each circuit of the ladder, and how its races go.";
+    public string Summary => "Measures what better drivers and cars gain on each championship circuit, and how its races develop.";
     public string Usage => """
         --races N                  races on each circuit (300)
-        --circuit C --layout N     only there
-        --championship N           only the races of this one
+        --circuit C --layout N     only this one
+        --championship N           only races of this championship
         --cores N                  races at the same time (2)
         """;
 
@@ -37,9 +37,9 @@ public sealed class SkillsCommand : ISimCommand
             .SelectMany(entry => entry.Championship.Races.Select((race, number) => new Entry(entry.Series, entry.Championship, number, race.circuit, race.layout)))
             .Where(entry => (only == null || entry.Circuit == only) && (layout == null || entry.Layout == layout))
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
-        if (calendar.Length == 0) throw new CommandError("No championship races there.");
+        if (calendar.Length == 0) throw new CommandError("No championship has a race on this circuit.");
 
-        Console.WriteLine($"Points a race that {Difference} more of a skill earn one driver, give or take the last number; then the races as they are");
+        Console.WriteLine($"Points a race that a driver gains from {Difference} more points of a skill, with the margin of error (±); then statistics of the races");
         Console.WriteLine($"{"",-16}{string.Concat(Skills.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
         foreach (var circuit in calendar)
         {

@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class CircuitListCommand : ISimCommand
 {
     public string Name => "circuit list";
-    public string Summary => "Names every venue with its layouts.";
+    public string Summary => "Lists all circuits with their layouts.";
     public string Usage => "";
 
     public int Run(Arguments arguments)
@@ -19,8 +19,8 @@ public sealed class CircuitListCommand : ISimCommand
 public sealed class CircuitMakeCommand : ISimCommand
 {
     public string Name => "circuit make";
-    public string Summary => "Makes the circuit data that a race is driven on.";
-    public string Usage => "CIRCUIT [FILE]\nCIRCUIT is a name, a number or a venue file of yours (new.json).";
+    public string Summary => "Generates the circuit data that races use.";
+    public string Usage => "CIRCUIT [FILE]\nCIRCUIT is a name, a number or your own circuit file (new.json).";
 
     public int Run(Arguments arguments)
     {
@@ -41,7 +41,7 @@ public sealed class CircuitDrawCommand : ISimCommand
     public string Name => "circuit draw";
     public string Summary => "Draws a layout: racing line, gates, corners, grid, pit lane, garages.";
     public string Usage => """
-        CIRCUIT[/LAYOUT] FILE.png     one layout, A when none is named: Ardennes/B
+        CIRCUIT[/LAYOUT] FILE.png     one layout, such as Ardennes/B (A)
         all FILE.png                  all of them on one sheet
         """;
 
@@ -84,8 +84,8 @@ public sealed class CircuitDrawCommand : ISimCommand
 public sealed class CircuitCheckCommand : ISimCommand
 {
     public string Name => "circuit check";
-    public string Summary => "Says what would spoil a race on a circuit, and why.";
-    public string Usage => "[CIRCUIT ...]     all of them when none is named";
+    public string Summary => "Checks circuits for faults that would spoil a race.";
+    public string Usage => "[CIRCUIT ...]     the circuits to check (all)";
 
     public int Run(Arguments arguments)
     {

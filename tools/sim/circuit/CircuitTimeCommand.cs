@@ -6,10 +6,10 @@ namespace SimTool;
 public sealed partial class CircuitTimeCommand : ISimCommand
 {
     public string Name => "circuit time";
-    public string Summary => "Measures a lap of every layout, as the middle of a field drives it in a race.";
+    public string Summary => "Measures the lap time of an average car in a race, on every layout.";
     public string Usage => """
-        [CIRCUIT ...]     all of them when none is named
-        --write           puts the times into the venues' files; race lengths follow from them
+        [CIRCUIT ...]     the circuits to measure (all)
+        --write           saves the times to the circuits' files; they determine the number of laps
         """;
 
     public int Run(Arguments arguments)

@@ -12,11 +12,11 @@ public sealed class BenchCommand : ISimCommand
     private const int WarmUps = 60;
 
     public string Name => "bench";
-    public string Summary => "Measures how many races a second the machine computes, on one core and on all.";
+    public string Summary => "Measures how many races a second this machine simulates, on one core and on all.";
     public string Usage => """
         --json     firstRaceSeconds, racesPerSecondCold, racesPerSecond, racesPerSecondAllCores, nsPerCarStep and more
-        Always the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50. Cold are the first ten of the process,
-        warm those after the first sixty. One core is measured in processor time, so that other programs hardly count.
+        Always simulates the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50. The first ten count as cold,
+        those after the first sixty as warm. For one core, processor time is measured, so that other programs hardly matter.
         """;
 
     public int Run(Arguments arguments)

@@ -5,12 +5,12 @@ namespace SimTool;
 public sealed class DriveCommand : ISimCommand
 {
     public string Name => "drive";
-    public string Summary => "Lets one car drive alone, and draws its line over the circuit.";
+    public string Summary => "Drives one car alone around a circuit, and can draw its line.";
     public string Usage => """
-        --circuit C --layout N     the venue (name or number) and its layout, 0 when none is given
+        --circuit C --layout N     the circuit (name or number) and its layout (0)
         --laps N                   laps to drive (3)
-        --pit N                    calls the car in for tyres at the end of lap N
-        --seed N                   the car's team and its luck (1)
+        --pit N                    changes tyres at the end of lap N
+        --seed N                   random seed, also for the car's team (1)
         --steps                    prints every step
         --draw FILE.png            draws the line, coloured by speed
         """;
@@ -25,7 +25,7 @@ public sealed class DriveCommand : ISimCommand
         var printsSteps = arguments.Flag("steps");
         var picture = arguments.Text("draw");
         arguments.RequireAllRead();
-        if (laps < 1) throw new CommandError("--laps needs at least one lap.");
+        if (laps < 1) throw new CommandError("--laps must be at least 1.");
 
         // Tyres last a share of the race, so it has to be a long one for the car to drive evenly.
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
@@ -52,7 +52,7 @@ public sealed class DriveCommand : ISimCommand
             lastPlace = place;
             if (printsSteps)
                 Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
-            if (race.Seconds > 300 * (laps + 1)) throw new CommandError($"The car stands still: {place}, gate {path.previousGateId}.");
+            if (race.Seconds > 300 * (laps + 1)) throw new CommandError($"The car is stuck: {place}, gate {path.previousGateId}.");
         }
 
         foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))

@@ -5,11 +5,11 @@ namespace SimTool;
 public sealed class RaceCommand : ISimCommand
 {
     public string Name => "race";
-    public string Summary => "Runs a whole race and prints grid, laps, stops, passes and classification.";
+    public string Summary => "Runs a race and prints its grid, laps, stops, overtakes and classification.";
     public string Usage => $"""
         {RaceOptions.Usage}
-        --seed N                   the same number gives the same race (1)
-        --lap-times                every lap of every car
+        --seed N                   random seed: the same seed gives the same race (1)
+        --lap-times                prints every lap time of every car
         """;
 
     public int Run(Arguments arguments)

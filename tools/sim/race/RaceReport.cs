@@ -85,8 +85,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintSummary()
     {
         var stops = _standings.Sum(car => car.timer.stops);
-        Console.WriteLine($"{stops} stops, {recorder.Passes} passes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCars, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
-        if (recorder.Duels > 0) Console.WriteLine($"Two cars came close {recorder.Duels} times, the closest to {recorder.Closest:0.0} m.");
+        Console.WriteLine($"{stops} stops, {recorder.Passes} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCars, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
+        if (recorder.Duels > 0) Console.WriteLine($"Cars came close to each other {recorder.Duels} times, at least {recorder.Closest:0.0} m apart.");
         if (recorder.Boosts.Count > 0)
             Console.WriteLine($"Boosts: {string.Join(", ", recorder.Boosts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }

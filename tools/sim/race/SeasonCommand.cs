@@ -12,15 +12,15 @@ public sealed class SeasonCommand : ISimCommand
     private static readonly ParallelOptions OnePerCore = new() { MaxDegreeOfParallelism = Environment.ProcessorCount };
 
     public string Name => "season";
-    public string Summary => "Runs many races on all cores and shows how they spread.";
+    public string Summary => "Runs many races on all cores and prints statistics of their results.";
     public string Usage => """
-        --races N                  how many (500); every one has its own seed, teams and luck
+        --races N                  number of races, each with its own seed and teams (500)
         --seed N                   the first race's seed (1)
-        --circuit C --layout N     always there; else they go round all venues and layouts
-        --length Short|Medium|Long Medium when none is given
-        --laps N                   in place of a length
-        --weather NAME|dry|rain|all  always this one, or each kind of rain in turn; else one race in four is wet
-        --mode NAME|all            Standard when none is given
+        --circuit C --layout N     all races on this one; otherwise all circuits and layouts take turns
+        --length Short|Medium|Long (Medium)
+        --laps N                   number of laps, instead of --length
+        --weather NAME|dry|rain|all  the same weather for all races, or all kinds of rain in turn; otherwise one race in four is wet
+        --mode NAME|all            the rules (Standard)
         """;
 
     public int Run(Arguments arguments)
@@ -34,7 +34,7 @@ public sealed class SeasonCommand : ISimCommand
         var laps = arguments.Number("laps");
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RequireAllRead();
-        if (races < 1) throw new CommandError("--races needs at least one race.");
+        if (races < 1) throw new CommandError("--races must be at least 1.");
         if (weather is not (null or EachInTurn or AnyRain)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
         if (mode != null && mode != EachInTurn) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
 
@@ -121,9 +121,9 @@ public sealed class SeasonCommand : ISimCommand
         Spread("stops of a car, dry", dry, result => result.StopsOfACar);
         Spread("stops of a car, wet", wet, result => result.StopsOfACar);
         Spread("retirements", good, result => result.Retirements);
-        Console.WriteLine($"\nWon from pole {Share(good, result => result.WinnersGrid == 1)}, from the first three {Share(good, result => result.WinnersGrid <= 3)}, from behind the tenth {Share(good, result => result.WinnersGrid > 10)}");
+        Console.WriteLine($"\nWon from pole {Share(good, result => result.WinnersGrid == 1)}, from the first three {Share(good, result => result.WinnersGrid <= 3)}, from below tenth {Share(good, result => result.WinnersGrid > 10)}");
         Console.WriteLine($"With a virtual safety car {Share(good, result => result.SafetyCars > 0)}, with two {Share(good, result => result.SafetyCars > 1)}");
-        Console.WriteLine($"Without any pass {Share(good, result => result.Passes == 0)}, without any retirement {Share(good, result => result.Retirements == 0)}");
+        Console.WriteLine($"Without overtakes {Share(good, result => result.Passes == 0)}, without retirements {Share(good, result => result.Retirements == 0)}");
     }
 
     /// <summary>The figures that say whether one can look away; the aims stand in <c>content/simulation/README.md</c>.</summary>
@@ -139,29 +139,29 @@ public sealed class SeasonCommand : ISimCommand
         var before = (Won: figures.Sum(race => race.StoppedBefore.Won), All: figures.Sum(race => race.StoppedBefore.All));
         var after = (Won: figures.Sum(race => race.StoppedAfter.Won), All: figures.Sum(race => race.StoppedAfter.All));
 
-        Console.WriteLine(Ink.Accent("\nThe racing") + Ink.Faint("                                    mean        aim"));
-        Line("passes under the virtual safety car", Mean(safetyCars, result => result.PassesUnderSafetyCar), "1 or less");
-        Line("passes under yellow", Mean(yellows, result => result.PassesUnderYellow), "1 or less");
-        Line("races whose fastest lap is the first, %", Mean(good, result => result.Figures!.IsFirstLapFastest ? 100 : 0), "below 15");
-        Line("first to tenth at the flag, s", Mean(good, result => result.Figures!.GapToTenth), "below 20");
+        Console.WriteLine(Ink.Accent("\nThe racing") + Ink.Faint("                                    mean        target"));
+        Line("overtakes under the virtual safety car", Mean(safetyCars, result => result.PassesUnderSafetyCar), "1 or less");
+        Line("overtakes under yellow", Mean(yellows, result => result.PassesUnderYellow), "1 or less");
+        Line("races with the first lap the fastest, %", Mean(good, result => result.Figures!.IsFirstLapFastest ? 100 : 0), "below 15");
+        Line("first to tenth at the finish, s", Mean(good, result => result.Figures!.GapToTenth), "below 20");
         Line("first to last, s", Mean(good, result => result.Figures!.GapToLast), "below 36");
-        Line("pairs within a second at the flag", Mean(good, result => result.Figures!.PairsWithinASecond), "7 or more");
+        Line("cars within a second of the next", Mean(good, result => result.Figures!.PairsWithinASecond), "7 or more");
         Line("changes of the lead", Mean(good, result => result.LeadChanges), "6 or more");
-        Line("wins of the best plan, %", 100.0 * wins[0].Value / good.Length, "below 40", string.Join("; ", wins.Take(4).Select(plan =>
+        Line("wins with the best strategy, %", 100.0 * wins[0].Value / good.Length, "below 40", string.Join("; ", wins.Take(4).Select(plan =>
             $"{plan.Key} {100.0 * plan.Value / good.Length:0} % of the wins, {100.0 * driven[plan.Key].Count() / cars:0} % of the cars")));
-        Line("ahead after stopping a lap before, %", 100.0 * before.Won / before.All, "more than", $"of {before.All}");
-        Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
-        Line("cars on the commonest plan of a race", Mean(good, result => result.Figures!.CarsOnOnePlan), "below 12");
+        Line("ahead after stopping a lap earlier, %", 100.0 * before.Won / before.All, "more than", $"of {before.All}");
+        Line("ahead after stopping a lap later, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
+        Line("cars on the most common strategy", Mean(good, result => result.Figures!.CarsOnOnePlan), "below 12");
         Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
         if (Array.FindAll(good, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
         {
             // In the rain each has his best lap on another road.
-            Line("best laps, last car against first, %", Mean(dry, result => result.PaceSpread), "7 or less");
+            Line("slowest best lap against the fastest, %", Mean(dry, result => result.PaceSpread), "7 or less");
             // The middle one: now and then luck costs one of the two plans half a minute.
             var (costs, setups) = (new double[StopTrials], dry.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(setups[i % setups.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
-            Line("two stops instead of one cost, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
+            Line("cost of a second stop, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string aim, string note = "") =>
@@ -172,7 +172,7 @@ public sealed class SeasonCommand : ISimCommand
     private static void PrintWeathers(Result[] wet)
     {
         if (wet.Length == 0) return;
-        Console.WriteLine(Ink.Accent("\nThe rain            races") + "   on one plan   in at once   stops   last, s   from behind the tenth");
+        Console.WriteLine(Ink.Accent("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
         foreach (var races in wet.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
             Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Figures!.CarsOnOnePlan),14:0.0}{Mean(races, result => result.Figures!.StopsAtOnce),13:0.0}{Mean(races, result => result.StopsOfACar),8:0.0}{Mean(races, result => result.Figures!.GapToLast),10:0.0}{Share(races, result => result.WinnersGrid > 10),24}");

@@ -5,11 +5,11 @@ namespace SimTool;
 public sealed class FirstRaceCommand : ISimCommand
 {
     public string Name => "tutorial film";
-    public string Summary => "Drives the first race of every newcomer and writes it down for the game to show.";
+    public string Summary => "Records the first race that the game shows to new players.";
     public string Usage => """
-        --tries N      races to drive; the one that tells its story most briskly is taken (6000)
-        --out FILE     where it goes (content/tutorial/FirstRace.json)
-        To be run again whenever its circuit has changed.
+        --tries N      races to simulate; the one that fits the story in the shortest time is used (6000)
+        --out FILE     where to save it (content/tutorial/FirstRace.json)
+        Run this again whenever the circuit of the first race changes.
         """;
 
     public int Run(Arguments arguments)
@@ -31,7 +31,7 @@ public sealed class FirstRaceCommand : ISimCommand
             }
         });
         foreach (var (end, count) in ends) Console.WriteLine($"{count,5} {end}");
-        if (best is not { } chosen) throw new CommandError("None of these races tells the story. Try more of them.");
+        if (best is not { } chosen) throw new CommandError("None of these races is suitable. Try again with a higher --tries.");
 
         Console.WriteLine($"\nRace {chosen.Seed}, {chosen.Film.Seconds:0} seconds:");
         foreach (var take in chosen.Film.Takes)

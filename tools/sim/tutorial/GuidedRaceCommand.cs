@@ -12,10 +12,10 @@ public sealed class GuidedRaceCommand : ISimCommand
     private sealed record Habit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
-    public string Summary => "Runs the guided first races and tells how newcomers fare in them.";
+    public string Summary => "Simulates the guided first races and prints how new players do in them.";
     public string Usage => """
         --seeds N      races of each kind (60)
-        Whoever follows the prompts should stand on the podium nine times in ten, and who is late shouldn't be last.
+        Targets: players who follow the prompts are on the podium in nine of ten races, and players who react late aren't last.
         """;
 
     public int Run(Arguments arguments)

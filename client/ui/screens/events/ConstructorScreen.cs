@@ -86,7 +86,7 @@ public class ConstructorScreen : UIScreen
         else then();
     }, error: OnError);
 
-    private void OnRefused() => OnError(new() { Message = "The group has refused." });
+    private void OnRefused() => OnError(new() { Message = "The group request was refused." });
 
     private void OnError(BackendError error)
     {
