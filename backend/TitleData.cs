@@ -50,8 +50,8 @@ public sealed class TitleData : ICareerTables
             // What was published for another version would take the place of what this one brings.
             if (name != StoredKey(key))
             {
-                options.Log($"{file} is ignored, because its name doesn't fit version {_shortVersion}. "
-                    + $"Rename it to {StoredKey(key)}.json if its contents are for this version, or delete it.");
+                options.Log($"{file} is ignored: version {_shortVersion} reads {StoredKey(key)}.json. "
+                    + "Rename the file if its contents are for this version, or delete it.");
                 continue;
             }
             try

@@ -54,7 +54,7 @@ public sealed class PostgresStorage : IStorage
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
-            throw new StorageException($"--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\": {error.Message}", BackendErrorCode.ServiceUnavailable, error);
+            throw new StorageException("--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\".", BackendErrorCode.ServiceUnavailable, error);
         }
         if (settings.Password != null)
             throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);

@@ -84,7 +84,7 @@ public static class ServiceBackup
         }
         catch (StorageException error) when (error.Code == BackendErrorCode.ServiceUnavailable)
         {
-            throw new StorageException("The server is still running. Stop it first.", error.Code, error);
+            throw new StorageException("The server is still running. Stop it first.", error.Code);
         }
     }
 }

@@ -48,7 +48,7 @@ public sealed class ANRSupervisorManager
         var report = System.Diagnostics.Stopwatch.GetElapsedTime(_lastFrame, now);
         _lastFrame = now;
         if (report < Stall) return;
-        Debug.LogWarning($"The game stood still for {report.TotalSeconds:0.0} s.");
+        Debug.LogWarning($"The game froze for {report.TotalSeconds:0.0} s.");
         Preferences.SetText(LastANRTimeStamp, Services.Current.Clock.UtcNow.Ticks.ToString());
         Preferences.Save();
     }

@@ -106,7 +106,7 @@ public sealed class MultiplayerGame
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
         {
-            Debug.LogWarning($"News of the race could not be read and are left out: {error.Message}");
+            Debug.LogWarning($"A race update from the match server can't be read and was ignored: {error.Message}");
         }
     }
 

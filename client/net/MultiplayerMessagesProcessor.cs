@@ -20,7 +20,7 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
         }
         catch (Exception error)
         {
-            Debug.LogWarning($"A packet of the match server is left out: {error.Message}");
+            Debug.LogWarning($"A packet from the match server was ignored: {error.Message}");
         }
     }
 

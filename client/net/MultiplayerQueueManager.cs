@@ -129,7 +129,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         if (!Game.instance.sessionManager.isDifferentMatchUniqueID(match.matchUuid)) return;
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(match.name, match.layout) == null || !Enum.IsDefined((RaceSessionLength)match.raceLength))
         {
-            Debug.LogWarning($"There is no circuit {match.name} with layout {match.layout} here.");
+            Debug.LogWarning($"This game has no circuit {match.name} with layout {match.layout}.");
             return;
         }
         Client.game.SetCircuitDetails(match);

@@ -35,7 +35,7 @@ public sealed class MultiplayerSecurity
         }
         catch (CryptographicException error)
         {
-            Debug.LogWarning($"The match server's certificate does not read: {error.Message}");
+            Debug.LogWarning($"The match server's certificate can't be read: {error.Message}");
             return false;
         }
     }

@@ -174,7 +174,7 @@ public class UITutorialStep : TutorialStep
         const float patience = 2;
         mMissing = mMissing == 0 ? (float)Clock.Time : mMissing;
         if (Clock.Time - mMissing < patience) return false;
-        Debug.LogWarning($"The tutorial's step {inID} does not find {mRow.Control}.");
+        Debug.LogWarning($"Tutorial step {inID} can't find {mRow.Control}.");
         return true;
     }
 

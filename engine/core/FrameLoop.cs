@@ -83,7 +83,7 @@ internal sealed class FrameLoop
         var routine = new Routine(owner, steps);
         if (!owner.Node.Active)
         {
-            Log.Warning($"{owner.GetType().Name} on {owner.Node.Path} is inactive and runs no routine.");
+            Log.Warning($"{owner.GetType().Name} on {owner.Node.Path} is inactive, so its routine wasn't started.");
             routine.Stop();
             return routine;
         }

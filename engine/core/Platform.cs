@@ -30,7 +30,7 @@ public static partial class Platform
         }
         catch (Exception error) when (error is Win32Exception or InvalidOperationException or FileNotFoundException)
         {
-            Log.Warning($"No browser opens {page.AbsoluteUri}: {error.Message}");
+            Log.Warning($"No browser could open {page.AbsoluteUri}: {error.Message}");
             return false;
         }
     }

@@ -46,7 +46,7 @@ internal sealed class PreferenceStore
         if (folder == null) return;
         _file = Path.Combine(folder, "preferences.json");
         if (!Read(_file) && !Read(_file + ".old") && File.Exists(_file))
-            Log.Warning($"{_file} cannot be read; the settings start afresh.");
+            Log.Warning($"{_file} can't be read. All settings are reset.");
     }
 
     private bool Read(string file)

@@ -78,7 +78,7 @@ public sealed class Shader
         var id = Load(vertex, fragment);
         if (id == Rlgl.GetShaderIdDefault() || id == 0)
         {
-            Log.Warning($"The shader {Name} ({keywords}) does not compile; what it draws is missing.");
+            Log.Warning($"The shader {Name} ({keywords}) doesn't compile, so everything that uses it is missing from the picture.");
             id = 0;
         }
         return new Program(id, World.Current.Renderer!);

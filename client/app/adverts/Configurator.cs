@@ -56,7 +56,7 @@ public static class Configurator
     /// <returns>Whether it is ready or on its way.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (State.DataProtection is { } before && !before.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with another policy than before.");
+        if (State.DataProtection is { } before && !before.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
         State.DataProtection = policy;
         return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
     }

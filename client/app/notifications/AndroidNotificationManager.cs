@@ -38,7 +38,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            Debug.LogWarning($"Old reminders can't be taken back: {error.Message}");
+            Debug.LogWarning($"Old notifications can't be cancelled: {error.Message}");
         }
     }
 
@@ -55,7 +55,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
         {
-            Debug.LogWarning($"Nobody will remind the player: {error.Message}");
+            Debug.LogWarning($"Notifications can't be scheduled: {error.Message}");
         }
     }
 

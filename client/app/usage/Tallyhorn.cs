@@ -107,7 +107,7 @@ public sealed class Tallyhorn : IDisposable
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            Debug.LogWarning($"Usage events can't be kept: {error.Message}");
+            Debug.LogWarning($"Usage events can't be saved: {error.Message}");
         }
     }
 

@@ -95,7 +95,7 @@ public static class TallyhornManager
         catch (Exception error)
         {
             // What is told about a game is no reason to end it.
-            Debug.LogWarning($"A usage event is left out: {error}");
+            Debug.LogWarning($"A usage event was dropped: {error}");
         }
     }
 

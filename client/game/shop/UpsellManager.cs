@@ -52,7 +52,7 @@ public sealed class UpsellManager
         }
         catch (System.Text.Json.JsonException error)
         {
-            Debug.LogWarning($"The last offer doesn't read and is forgotten: {error.Message}");
+            Debug.LogWarning($"The last offer can't be read and is discarded: {error.Message}");
             return new();
         }
     }

@@ -107,7 +107,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         }
         catch (Exception error) when (error is KeyNotFoundException or System.Text.Json.JsonException)
         {
-            Debug.LogWarning($"[Matchmaking state] {ChampionshipRaceDataKey} does not read: {error.Message}");
+            Debug.LogWarning($"[Matchmaking state] {ChampionshipRaceDataKey} can't be read: {error.Message}");
             EnterStatus(MatchmakingStatus.Finished_Failed_Frontend);
         }
     }

@@ -46,7 +46,7 @@ public sealed partial class CircuitScene
         }
         catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
         {
-            Log.Warning($"{(ECircuit)circuitNumber} is raced without its scenery: {problem.Message}");
+            Log.Warning($"The scenery of {(ECircuit)circuitNumber} can't be loaded: {problem.Message}");
             return false;
         }
     }

@@ -81,7 +81,7 @@ public sealed partial class UIManager
             {
                 // The caller's action would fill a screen that is not there.
                 mIsChangingScreen = false;
-                Debug.LogWarning($"{inScreenType} cannot be shown: it did not load.");
+                Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
             }
             if (screen != mCurrentScreen) mBegun = own;
