@@ -182,7 +182,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("outage begins", "the backend stops responding", _ => Line.Break()),
         new("outage ends", "the backend responds again", _ => Line.Mend()),
         new("outage SECONDS", "the backend doesn't respond for this long", a => { Line.Break(); Pass(a[1]); Line.Mend(); }),
-        new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent",
+        new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
             a => Line.Break(Enum.Parse<Line.Trouble>(a[1], true), Number(a[2]))),
         new("line good", "the backend responds at once", _ => Line.Mend()),
         new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
