@@ -376,7 +376,8 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                if (!App.instance.isRestarting) ui.ChangeScreen(UIScreenType.LegalScreen);
+                // It also uncovers the window, which a start that was broken off before it has left covered.
+                if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);
                 break;

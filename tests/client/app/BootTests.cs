@@ -185,6 +185,16 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_was_away_since_before_the_first_page_sees_why_the_game_does_not_start()
+    {
+        using var game = new StartedGame(_profile);
+        game.World.Frames(2);
+        Line.Break();
+        game.Away(10);
+        Assert.True(game.World.Until(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
+    }
+
+    [Fact]
     public void A_window_that_is_minimised_twice_at_once_does_not_hold_up_the_start()
     {
         using var game = new StartedGame(_profile);
