@@ -141,6 +141,8 @@ public class SessionHUD : UIScreen, IGridLights
     public override void OnEnter()
     {
         base.OnEnter();
+        // From his friends' room the way back would lead whoever has left their race before its empty picture.
+        dontAddToBackStack = true;
         if (RaceDisplay.Shown == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);

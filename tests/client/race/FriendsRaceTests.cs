@@ -123,6 +123,8 @@ public class FriendsRaceTests
                         notice.leaveButton.Click();
                     }
                     game.Screen(nameof(LobbyScreen));
+                    // No way back leads into the race that was left.
+                    Assert.Equal(0, UIManager.instance.backStackLength);
                     continue;
                 }
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
