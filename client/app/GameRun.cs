@@ -22,6 +22,9 @@ public sealed record RunOptions
     /// <summary>Address of a backend that several games share; none is the game's own.</summary>
     public string? Backend { get; init; }
 
+    /// <summary>Makes the way to a service that runs in this process.</summary>
+    public Func<IGameBackend>? Connect { get; init; }
+
     /// <summary>Profile of another game on this machine that keeps this one's team.</summary>
     public string? Neighbour { get; init; }
 
@@ -98,6 +101,7 @@ public sealed class GameRun : IDisposable
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch
         {
+            { Connect: { } connect } => connect(),
             { Neighbour: { } neighbour } => new NeighbourBackend(neighbour, !options.HasWindow),
             { Backend: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.CareerIn(profile))

@@ -13,7 +13,7 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new PlayCommand(), new UntilCommand(), new GalleryCommand(), new ShotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new PressCommand(),
+        new PlayCommand(), new UntilCommand(), new GalleryCommand(), new ShotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new PressCommand(), new LivesCommand(),
         new RemindersCommand(), new SurviveCommand(), new PaddockCommand(), new WinnersCommand(), new BenchCommand(), new RemindCommand(), new ServeCommand(),
     ];
 

@@ -8,9 +8,10 @@ public sealed class BadLine : IDisposable
     private const double Twice = 0.05, TroubledFor = 10;
 
     private readonly Socket _entrance;
-    private readonly IPEndPoint _server;
+    private IPEndPoint _server;
     private readonly Random _chance = new(1);
     private readonly Dictionary<IPEndPoint, Socket> _players = [];
+    private readonly List<Socket> _left = [];
     private readonly PriorityQueue<Action, (double Time, long Number)> _underway = new();
     private readonly byte[] _buffer = new byte[2048];
     private double _now, _lastBad = -TroubledFor;
@@ -40,6 +41,16 @@ public sealed class BadLine : IDisposable
 
     /// <summary>In seconds, each way.</summary>
     public double Delay { get; set; } = 0.15;
+
+    /// <summary>Another server has taken the place of the one behind it.</summary>
+    public void LeadTo(IPAddress server) => _server = new(server, Port);
+
+    /// <summary>From now on everybody seems to speak from somewhere else, as behind a router that has started again.</summary>
+    public void MovePlayers()
+    {
+        _left.AddRange(_players.Values);
+        _players.Clear();
+    }
 
     private static Socket Open(IPEndPoint at)
     {
@@ -84,6 +95,6 @@ public sealed class BadLine : IDisposable
     public void Dispose()
     {
         _entrance.Dispose();
-        foreach (var way in _players.Values) way.Dispose();
+        foreach (var way in _players.Values.Concat(_left)) way.Dispose();
     }
 }

@@ -452,7 +452,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         App.instance.RestartGame(false, true);
     }
 
-    private static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
+    internal static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
         // Who goes down the ladder again would find the classes above him completed, and none to join.
         call.Place.Results.Clear();

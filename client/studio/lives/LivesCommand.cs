@@ -1,0 +1,111 @@
+using System.Diagnostics;
+
+/// <summary>Lives from race to race by chance, and tells as a list of steps what went wrong.</summary>
+public sealed class LivesCommand : ICommand
+{
+    private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
+
+    public string Help => "./play --lives 100 DIR            so many lives from race to race, on bad lines and with games and services that die; --lives FILE DIR goes one of them again";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--lives", var what, var folder]) return null;
+        Directory.CreateDirectory(folder);
+        using var host = new World(new() { ContentFolder = ContentFolder.Root });
+        var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
+        RaceLife.Prepare(template, FirstDay);
+        try
+        {
+            if (!int.TryParse(what, out var lives))
+            {
+                var known = File.ReadAllLines(what);
+                var seed = int.Parse(known[0].Split(' ')[1]);
+                Console.WriteLine(Play(template, seed, known.Where(line => line.Length > 0 && line[0] != '#'), tells: true) ?? "All held.");
+                return 0;
+            }
+            var found = 0;
+            for (var seed = options.Seed; lives > 0; lives--, seed++)
+            {
+                var (steps, watch) = (new List<string>(), Stopwatch.StartNew());
+                var fault = Play(template, seed, [], steps);
+                Console.WriteLine($"{seed}: {steps.Count} steps, {watch.Elapsed.TotalSeconds:0} s {fault}");
+                if (fault == null) continue;
+                found++;
+                var file = Path.Combine(folder, $"{seed}.life");
+                File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
+                steps = Shorten(template, seed, steps, fault);
+                File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
+                Console.WriteLine(string.Join('\n', steps.Prepend(file).Select(step => $"    {step}")));
+            }
+            return found == 0 ? 0 : 1;
+        }
+        finally
+        {
+            Directory.Delete(template, recursive: true);
+        }
+    }
+
+    private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(':')[0]);
+
+    /// <param name="known">None: what comes next is invented and noted.</param>
+    private static string? Play(string template, int seed, IEnumerable<string> known, List<string>? steps = null, bool tells = false)
+    {
+        var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
+        try
+        {
+            Copy(template, folder);
+            // Those of neighbouring seeds begin alike.
+            var dice = new Random(seed * 48271 % 1_000_003);
+            using var life = new RaceLife(folder, seed, FirstDay.AddHours(1 + dice.Next(24 * 13)));
+            if (steps != null)
+            {
+                var count = dice.Next(8, 50);
+                for (var i = 0; i <= count; i++)
+                {
+                    steps.Add(i == count ? "end" : i == 0 ? "home" : life.Next(dice));
+                    if (life.Do(steps[^1]) is { } fault) return fault;
+                }
+                File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"), [$"# {seed}", .. steps]);
+                Console.Write($"[{life.Told}] ");
+                return null;
+            }
+            var watch = Stopwatch.StartNew();
+            foreach (var step in known)
+            {
+                var fault = life.Do(step);
+                if (tells) Console.WriteLine($"{step,-40} {life.Where} {watch.ElapsedMilliseconds}");
+                if (fault != null) return fault;
+            }
+            return null;
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+
+    private static void Copy(string from, string to)
+    {
+        foreach (var file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            var copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+    }
+
+    private static List<string> Shorten(string template, int seed, List<string> steps, string fault)
+    {
+        var search = Stopwatch.StartNew();
+        if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
+        for (var size = steps.Count / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= 0 && search.Elapsed.TotalSeconds < 120; from -= size)
+            {
+                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
+                if (Shows(shorter)) steps = shorter;
+            }
+        return steps;
+
+        bool Shows(List<string> shorter) => Play(template, seed, shorter) is { } shown && Kind(shown) == Kind(fault);
+    }
+}

@@ -1,0 +1,409 @@
+using Career;
+
+/// <summary>
+/// Somebody's way from race to race at a service, with all that can come between: each step is a line of text, so that the same way can be gone
+/// again, and without the steps that don't matter.
+/// </summary>
+public sealed class RaceLife : IDisposable
+{
+    private const string Elsewhere = "another-machine";
+    private const float Frame = 1 / 30f;
+
+    /// <summary>In frames. Whoever presses on is home by then, or somewhere else at least.</summary>
+    private const int Stuck = 90 * 30, LongestWay = 15 * 60 * 30;
+
+    private static readonly string[] Kinds = ["championship", "championship", "exhibition", "exhibition", "exhibition", "event", "tournament", "friends"];
+    private static readonly string[] Pages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
+
+    private readonly string _folder;
+    private readonly int _seed;
+    private readonly StagedService _service;
+    private readonly RaceLedger _ledger;
+    private readonly List<string> _errors = [];
+    private readonly Dictionary<string, int> _pressed = [];
+    private GameRun _game = null!;
+    private string _link = "";
+    private (string What, int Since) _wrong;
+    private int _frames;
+
+    public RaceLife(string folder, int seed, DateTimeOffset now)
+    {
+        (_folder, _seed) = (folder, seed);
+        _service = new(Path.Combine(folder, "service"), seed, now);
+        _ledger = new(_service);
+        Start();
+    }
+
+    private static World World => World.Current;
+    private static UIManager UI => UIManager.instance;
+    private static bool IsReady => UIManager.InstanceExists && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
+    private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
+    private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Game.instance.stateManager.currentState?.type : null;
+
+    public string Where => $"{(IsReady ? $"{UI.currentScreenName} {Watch.Names(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
+
+    /// <summary>A career that can race in every way; lives begin with copies of it.</summary>
+    public static void Prepare(string folder, DateTimeOffset now)
+    {
+        using var life = new RaceLife(folder, 1, now);
+        if (life.ComeHome() is { } fault) throw new InvalidDataException(fault);
+        var isLinked = false;
+        PlayFabUtils.Ask(new LinkIdentityRequest(Elsewhere), _ => isLinked = true);
+        World.Until(() => isLinked);
+        Film.GoToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        World.Frames(60);
+        if (life.ComeHome() is { } second) throw new InvalidDataException(second);
+        life.Leave(isKilled: false);
+    }
+
+    private void Start()
+    {
+        _game = new(new() { Profile = Path.Combine(_folder, "game"), Seed = _seed, Language = "English", IsSeasoned = true, Connect = _service.Connect, ClockAhead = _service.Now - new GameClock().GetUtcNow() });
+        Services.Current.Clock.Hold(_service.Now);
+        Log.Received += line =>
+        {
+            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+        };
+        _game.World.Pace = seconds =>
+        {
+            _service.Step(seconds);
+            (Services.Current.SharedServer, Services.Current.SharedMatches) = (_service.Careers, _service.Matches);
+            Follow();
+            return seconds;
+        };
+        _game.World.Passed += See;
+    }
+
+    /// <summary>Both clocks are one.</summary>
+    private void Follow() => Services.Current.Clock.Move(_service.Now - Services.Current.Clock.GetUtcNow());
+
+    private void Leave(bool isKilled)
+    {
+        _ledger.CutOff();
+        if (!isKilled)
+        {
+            _game.World.Quit();
+            _game.World.Until(() => _game.World.ClosingWork.TrueForAll(ended => ended()), 60);
+        }
+        _game.Dispose();
+    }
+
+    private void See()
+    {
+        _frames++;
+        _ledger.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _ledger.Id;
+        _ledger.See();
+        if (_frames % 15 == 0) Compare();
+    }
+
+    /// <summary>Whether the race in which he seems to be is the one in which the service has him.</summary>
+    private void Compare()
+    {
+        var what = "";
+        if (_service is { IsUp: true, Post: Post.Good, Network: { IsTroubled: false } } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        {
+            var seen = Game.instance.sessionManager.GetMatchUniqueIDString();
+            if (_ledger.Races.Find(race => race.Match == seen) is { HasLeft: true }) what = "He is back in a race that he has given up";
+            else if (_ledger.Open?.Match != seen) what = $"He seems to be in a race, and is in {(_ledger.Open == null ? "none" : "another one")}";
+        }
+        if (what != _wrong.What) _wrong = (what, _frames);
+        else if (what.Length > 0 && _frames - _wrong.Since > 45 * 30) _errors.Add($"{what}: {Where}");
+    }
+
+    public string Told => string.Join(", ", _ledger.Races);
+
+    /// <summary>The first thing that isn't as it should be.</summary>
+    public string? Fault => _errors.FirstOrDefault() ?? _ledger.Fault ?? _service.Notes.Find(note => note.Contains("broke") || note.Contains("stumbled") || note.Contains("could not be"));
+
+    // ---- What he does ----
+
+    /// <returns>What went wrong.</returns>
+    public string? Do(string step)
+    {
+        var words = step.Split(' ', 3);
+        int Number(int at) => int.Parse(words[at]);
+        switch (words[0])
+        {
+            case "wait": Wait(Number(1)); break;
+            case "click": Click(step[6..]); break;
+            case "key": World.TapKey(Enum.Parse<Key>(words[1])); World.Frames(6); break;
+            case "race": Enter(words[1]); break;
+            case "page": if (IsFree) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.Frames(15); break;
+            case "on": Click(GoOn()); break;
+            case "home": ComeHome(20 * 30); break;
+            case "retire": Retire(); break;
+            case "slot": GoToSlot(); break;
+            case "drive": Drive(Number(1)); break;
+            case "link": DeeplinkListener.instance?.OnDeeplink(_link); World.Frames(12); break;
+            case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
+            case "day": Pass(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.Frames(6 * 30); break;
+            case "close" or "kill": Leave(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
+            case "restart": App.instance.RestartGame(false, true); World.Frames(6); break;
+            case "elsewhere": PlayElsewhere(); break;
+            case "net": Spoil(words[1]); break;
+            case "post": _service.Post = Enum.Parse<Post>(words[1]); break;
+            case "down": _ledger.CutOff(); _service.GoDown(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.Frames(6); break;
+            case "shot": World.SavePng(words[1]); break;
+            case "end": return End();
+            default: throw new InvalidDataException(step);
+        }
+        return Fault;
+    }
+
+    private static bool IsFree => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
+
+    private void Spoil(string how)
+    {
+        var line = _service.Network;
+        if (how == "moved") line.MovePlayers();
+        else (line.IsHeld, line.Delay, line.Loss) = how switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
+    }
+
+    /// <summary>Its window stays open.</summary>
+    private void Pass(TimeSpan time)
+    {
+        if (time > TimeSpan.Zero) _service.Pass(time);
+        Follow();
+    }
+
+    private void Sleep(TimeSpan time)
+    {
+        World.Pause(true);
+        World.Frames(2);
+        Pass(time);
+        World.Pause(false);
+        World.Frames(3);
+    }
+
+    private void PlayElsewhere()
+    {
+        _ledger.CutOff();
+        string? ticket = null;
+        _service.Careers?.Handle(new LoginRequest(Elsewhere), ref ticket);
+    }
+
+    /// <summary>By the buttons that lead there.</summary>
+    private void Enter(string kind)
+    {
+        if (!IsFree) return;
+        if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
+        World.Until(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
+        if (UI.currentScreen is not HomeScreen home) return;
+        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
+            seats.SelectTeam(seats.GetEventTeamData(data.teamIds[0])!, () => { });
+        if (kind == "championship") World.Click(home.CareerRaceButton.Node);
+        else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
+        var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
+        Node? door = null;
+        World.Until(() => Novice.Lesson != null || HasDoor(), 600);
+        // Whoever comes there for the first time reads first what it is about.
+        if (Novice.Lesson != null)
+        {
+            Click(GoOn());
+            World.Until(HasDoor, 600);
+        }
+        // So soon a press would pass for the second half of a double click.
+        World.Frames(15);
+        if (door != null && Dialogs.Count == 0) World.Click(door);
+        World.Frames(6);
+
+        bool HasDoor() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
+            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (door = Sight.Controls(World).Find(control => Sight.TextOf(control.Node) == words)?.Node) != null;
+    }
+
+    /// <summary>To a moment before the race that he waits for.</summary>
+    private void GoToSlot()
+    {
+        if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
+        Pass(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
+        World.Frames(10 * 30);
+    }
+
+    /// <summary>Presses on until the lights are out, and races for so long.</summary>
+    private void Drive(int seconds)
+    {
+        GoToSlot();
+        for (var left = 120; left > 0 && State > EGameState.Frontend && !IsRacing; left--)
+        {
+            Click(GoOn());
+            World.Frames(24);
+        }
+        Wait(seconds);
+    }
+
+    /// <summary>Nobody looks at the race.</summary>
+    private static void Wait(float seconds)
+    {
+        while (seconds > 0)
+        {
+            var frame = IsRacing ? 3 * Frame : Frame;
+            World.Frame(frame);
+            seconds -= frame;
+        }
+    }
+
+    private static bool IsRacing => State is EGameState.MultiplayerRaceState or EGameState.LocalSimRaceState;
+
+    private void Retire()
+    {
+        if (!IsReady || UI.currentScreen is not SessionHUD race) return;
+        foreach (var button in new[] { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
+        {
+            if (!World.Until(() => World.CanClick(button.Node), 20)) return;
+            Click(button.Node);
+            World.Frames(4);
+        }
+    }
+
+    private void Click(string path) => Click(Film.Find(path));
+
+    private void Click(Node? node)
+    {
+        if (node == null || !World.CanClick(node)) return;
+        if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node) _ledger.Retire();
+        World.Click(node);
+        World.Frames(6);
+    }
+
+    // ---- Home ----
+
+    /// <summary>What the page offers most plainly.</summary>
+    private static Node? GoOn() => Sight.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
+
+    /// <summary>Presses whatever leads on until nothing more comes up at home.</summary>
+    private string? ComeHome(int patience = LongestWay)
+    {
+        var (quiet, place, since) = (0, "", _frames);
+        for (var from = _frames; _frames - from < patience;)
+        {
+            World.Frame(IsRacing ? 3 * Frame : Frame);
+            if (Fault != null) return Fault;
+            if (IsFree && UI is { isChangingScreen: false, currentScreen: HomeScreen } && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
+            {
+                if (++quiet > 90) return null;
+                continue;
+            }
+            quiet = 0;
+            var now = $"{Where} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.Progress : 0)}";
+            if (now != place) (place, since) = (now, _frames);
+            else if (_frames - since > Stuck)
+            {
+                World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
+                return $"He is stuck: {Where} {string.Join(" | ", Sight.Controls(World).Select(control => Sight.PathOf(control.Node)))}";
+            }
+            if (_frames % 20 == 0 && IsReady && !UI.isChangingScreen) PressHome();
+        }
+        return $"There is no way home: {Where}";
+    }
+
+    private void PressHome()
+    {
+        var open = Sight.Controls(World);
+        if (Dialogs.Count > 0)
+        {
+            Press(open.Where(control => control.Node.IsBelow(Dialogs[^1].Node)));
+            return;
+        }
+        switch (UI.currentScreen)
+        {
+            case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
+            case SessionHUD:
+                // Some give up what they don't want to see to its end.
+                if (_seed % 2 == 0) Retire();
+                return;
+            case HomeScreen: Press(open.Where(control => Sight.TextOf(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
+            case PartsDecayScreen worn when !worn.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsBelow(worn.Node))); return;
+        }
+        var bar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
+        if (State == EGameState.Frontend && open.Find(control => control == bar?.homeButton || control == bar?.lobbyCancelButton || control == bar?.backButton) is { } door) Press([door]);
+        else if (GoOn() is { } on) Press([on.Get<Control>()!]);
+    }
+
+    private void Press(IEnumerable<Control> choice)
+    {
+        if (choice.Where(control => World.CanClick(control.Node)).MinBy(control => _pressed.GetValueOrDefault(Sight.PathOf(control.Node))) is not { } control) return;
+        var path = Sight.PathOf(control.Node);
+        _pressed[path] = _pressed.GetValueOrDefault(path) + 1;
+        Click(control.Node);
+    }
+
+    /// <summary>Everything works again, he comes home, starts once more, and all has to be settled.</summary>
+    private string? End()
+    {
+        Spoil("good");
+        _service.Post = Post.Good;
+        if (!World.Until(() => _service.IsUp, 120 * 30)) return "The service doesn't come back";
+        World.Frames(10);
+        _pressed.Clear();
+        if (ComeHome() is { } fault) return fault;
+        // The computer may still drive for him.
+        Leave(isKilled: false);
+        for (var left = 600 * 30; _ledger.IsInMatch && left > 0; left--) _service.Step(Frame);
+        Start();
+        _pressed.Clear();
+        if (ComeHome() is { } second) return second;
+        World.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 }, 300);
+        _ledger.Settle();
+        return Fault ?? (Truths.Unlike() is { } unlike ? $"The game differs from the service: {unlike}" : null) ?? RaceOnceMore();
+    }
+
+    /// <summary>Nothing of what was is in the way of the next race.</summary>
+    private string? RaceOnceMore()
+    {
+        // In the last seconds before a start nobody gets in.
+        for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
+        {
+            Enter("exhibition");
+            World.Until(() => Game.instance.raceQueueManager.isInQueue, 90);
+            if (Dialogs.Count > 0 && ComeHome() is { } fault) return fault;
+        }
+        GoToSlot();
+        return World.Until(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {Where}";
+    }
+
+    // ---- What comes next ----
+
+    public string Next(Random dice)
+    {
+        var isBad = _service.Post != Post.Good || _service.Network is { Loss: > 0 } or { IsHeld: true };
+        switch (dice.Next(isBad ? 45 : 90))
+        {
+            case < 4: return $"net {Pick("held", "dead", "lossy", "moved", "moved")}";
+            case < 11: return $"post {Pick("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
+            case < 13: return $"{Pick("close", "kill", "kill")} {dice.Next(1, 60)}";
+            case < 14: return $"away {Pick("1", "2", "6", "12", "600")}";
+            case < 15 when dice.Next(2) == 0: return "elsewhere";
+            case < 16: return $"down {Pick("service", "power", "matches", "crash")} {dice.Next(1, 40)}";
+            case < 17 when dice.Next(3) == 0: return "day";
+            case < 24 when _service.Post != Post.Good: return "post Good";
+            case < 30 when isBad: return "net good";
+        }
+        if (!IsReady || State == null) return $"wait {dice.Next(1, 8)}";
+        if (UI.currentScreen is LobbyScreen room && room.lobbyCode.Text.Length > 0) _link = ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, room.lobbyCode.Text, PlayFabUtils.GetClientVersion());
+        if (_link.Length > 0 && dice.Next(25) == 0) return "link";
+        if (Dialogs is [.., var front])
+            return dice.Next(6) switch { 0 => $"wait {dice.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
+        if (IsRacing) return dice.Next(5) < 2 ? "retire" : $"wait {dice.Next(2, 90)}";
+        if (State != EGameState.Frontend)
+            return dice.Next(8) switch { 0 => $"wait {dice.Next(1, 15)}", 1 => Any(control => Sight.TextOf(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {dice.Next(1, 30)}" };
+        if (Game.instance.raceQueueManager.isInQueue)
+            return dice.Next(12) switch { 0 => Any(control => Sight.TextOf(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {dice.Next(1, 20)}", 2 => $"page {Pick(Pages)}", < 7 => "slot", _ => $"drive {dice.Next(1, 30)}" };
+        if (UI.currentScreen is LobbyScreen or PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return dice.Next(6) switch { 0 => "key Escape", 1 => $"wait {dice.Next(1, 20)}", 2 => "home", _ => "on" };
+        return dice.Next(14) switch { 0 => $"page {Pick(Pages)}", 1 => $"wait {dice.Next(1, 10)}", 2 => "key Escape", _ => $"race {Pick(Kinds)}" };
+
+        string Pick(params string[] choice) => choice[dice.Next(choice.Length)];
+        string? Any(Func<Control, bool> fits) => Sight.Controls(World).FindAll(control => fits(control)) is { Count: > 0 } open ? $"click {Sight.PathOf(open[dice.Next(open.Count)].Node)}" : null;
+    }
+
+    public void Dispose()
+    {
+        _game.Dispose();
+        _service.Dispose();
+    }
+}
+
+public static partial class Truths
+{
+    /// <summary>Something that game and service know differently, at home and with nothing under way.</summary>
+    public static string? Unlike() => Differing(null!);
+}

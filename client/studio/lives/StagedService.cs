@@ -1,0 +1,200 @@
+using Backend;
+using Career;
+using MatchServer;
+
+/// <summary>How calls to the service fare.</summary>
+public enum Post
+{
+    Good,
+
+    /// <summary>Nothing gets there.</summary>
+    Silent,
+
+    /// <summary>Each takes its own time, so that they overtake each other.</summary>
+    Uneven,
+
+    /// <summary>What is asked is done, and the answer gets lost.</summary>
+    Deaf,
+
+    /// <summary>Each call has another one of these fates.</summary>
+    Patchy,
+}
+
+/// <summary>
+/// A whole service in this process, whose time its host moves. It outlives the games that play there, it can be killed beneath them, and
+/// the lines to it are as bad as somebody wants them.
+/// </summary>
+public sealed class StagedService : IDisposable
+{
+    /// <summary>In seconds: so long a game waits for an answer that doesn't come.</summary>
+    private const int Patience = 20;
+    private const float Frame = 1 / 30f;
+    private static readonly MatchTimes Times = new() { Setup = 12, Qualifying = 3, Grid = 3, AfterRace = 20 };
+
+    private readonly string _folder;
+    private readonly int _seed;
+    private readonly Random _luck;
+    private readonly GameClock _clock = new();
+    private readonly PriorityQueue<Action, (double Due, long Number)> _underway = new();
+    private GameServer? _careers;
+    private MatchServer.MatchServer? _matches;
+    private double _now;
+    private long _sent;
+
+    public StagedService(string folder, int seed, DateTimeOffset now)
+    {
+        (_folder, _seed, _luck) = (folder, seed, new(seed));
+        _clock.Hold(now);
+        Open();
+        Network ??= null!;
+    }
+
+    public DateTimeOffset Now => _clock.GetUtcNow();
+    public BadLine Network { get; private set; }
+    public Post Post { get; set; }
+    public bool IsUp => _careers != null && _matches != null;
+    public GameServer? Careers => _careers;
+    public Hub? Matches => _matches?.Hub;
+
+    /// <summary>What it complains of.</summary>
+    public List<string> Notes { get; } = [];
+
+    /// <summary>Something was asked and answered, or the match server has had a moment.</summary>
+    public event Action<object?, object?>? Happened;
+
+    private void Open()
+    {
+        _careers ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = Notes.Add });
+        _matches ??= OwnMatchServer.StartHere(address =>
+        {
+            (Network ??= new(address) { Loss = 0, Delay = 0 }).LeadTo(address);
+            return new(address, _careers.Matches, _clock) { IsStepped = true, MatchThreads = 1, Laps = 4, Times = Times, Folder = _folder, PublicName = $"{Network.Address}", Log = Notes.Add };
+        });
+    }
+
+    /// <param name="whole">Else only its races go down.</param>
+    /// <param name="isKilled">Else they are driven to their end.</param>
+    public void GoDown(bool whole, bool isKilled, double seconds)
+    {
+        if (!isKilled) _matches?.Dispose();
+        _matches = null;
+        if (whole)
+        {
+            _careers?.Dispose();
+            _careers = null;
+        }
+        Happened?.Invoke(null, null);
+        After(seconds, Open);
+    }
+
+    public void Step(float seconds)
+    {
+        _now += seconds;
+        _clock.Move(TimeSpan.FromSeconds(seconds));
+        while (_underway.TryPeek(out var what, out var due) && due.Due <= _now)
+        {
+            _underway.Dequeue();
+            what();
+        }
+        _matches?.Step(seconds);
+        Network.Step(seconds);
+        if (_matches != null) Happened?.Invoke(null, null);
+    }
+
+    /// <summary>Time passes for the service alone: while the player's machine sleeps its races go on.</summary>
+    public void Pass(TimeSpan time)
+    {
+        // A race that is over still tells how it was for a while.
+        for (var rest = 30f; time.TotalSeconds > 1 && (rest -= Frame) > 0; time -= TimeSpan.FromSeconds(Frame))
+        {
+            if (Matches?.Matches.Count > 0 || !IsUp) rest = 30;
+            Step(Frame);
+        }
+        if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
+    }
+
+    private void After(double seconds, Action what) => _underway.Enqueue(what, (_now + seconds, ++_sent));
+
+    /// <returns>How long a call takes there, and its answer back; none is lost.</returns>
+    private (double? There, double? Back) Weigh() => (Post == Post.Patchy ? (Post)_luck.Next((int)Post.Patchy) : Post) switch
+    {
+        Post.Silent => (null, null),
+        Post.Uneven => (_luck.NextDouble() * 6, _luck.NextDouble() * 3),
+        Post.Deaf => (0, null),
+        _ => (0, 0),
+    };
+
+    public IGameBackend Connect() => new Wire(this);
+
+    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket)
+    {
+        if (_careers is not { } careers) return (null, Gone);
+        var answer = careers.Handle(request, ref ticket);
+        Happened?.Invoke(request, answer.Reply);
+        return answer;
+    }
+
+    private static BackendError Gone => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
+
+    /// <summary>What a game has sent arrives though it was killed since.</summary>
+    private sealed class Wire(StagedService service) : IGameBackend
+    {
+        private readonly Queue<Action> _answers = [];
+        private string? _ticket;
+        private int _session;
+        private double _asked;
+
+        public bool IsReachable { get; private set; } = true;
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            var (ticket, session, way) = (request is LoginRequest ? null : _ticket, _session, service.Weigh());
+            if (way.There is not { } there) service.After(service._luck.NextDouble() * Patience, () => Answer(null, Gone));
+            else
+                service.After(there, () =>
+                {
+                    var (reply, error) = service.Handle(request, ref ticket);
+                    if (way.Back is { } back) service.After(back, () => Answer((TReply?)reply, error));
+                    else service.After(service._luck.NextDouble() * Patience, () => Answer(null, Gone));
+                });
+
+            void Answer(TReply? reply, BackendError? error) => _answers.Enqueue(() =>
+            {
+                IsReachable = error?.Code != BackendErrorCode.ServiceUnavailable;
+                if (session != _session) return;
+                if (reply == null)
+                {
+                    onError(error!);
+                    return;
+                }
+                if (request is LoginRequest) _ticket = ticket;
+                onReply(reply);
+            });
+        }
+
+        public void Update()
+        {
+            if (!IsReachable && service._now - _asked > 1)
+            {
+                _asked = service._now;
+                Send(new GetServerTimeRequest(), _ => { }, _ => { });
+            }
+            for (var count = _answers.Count; count > 0 && _answers.TryDequeue(out var answer); count--) answer();
+        }
+
+        public void ForgetSession()
+        {
+            _session++;
+            _ticket = null;
+        }
+
+        public void Dispose() { }
+    }
+
+    public void Dispose()
+    {
+        _matches?.Dispose();
+        _careers?.Dispose();
+        Network.Dispose();
+    }
+}
