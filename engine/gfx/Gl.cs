@@ -30,13 +30,9 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)Find("glDrawElements");
     private static readonly delegate* unmanaged<void> FinishCall = (delegate* unmanaged<void>)Find("glFinish");
 
-    // Newer than the rest; where it is missing, nobody uses samplers either.
-    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall =
-        NativeLibrary.TryGetExport(Library, "glBindSampler", out var call) ? (delegate* unmanaged<uint, uint, void>)call : null;
-
+    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindSampler");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
-        NativeLibrary.TryGetExport(Library, "glBlendFuncSeparate", out var call) ? (delegate* unmanaged<uint, uint, uint, uint, void>)call : null;
-
+        (delegate* unmanaged<uint, uint, uint, uint, void>)Newer("glBlendFuncSeparate");
     private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glGenRenderbuffers");
     private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glDeleteRenderbuffers");
     private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindRenderbuffer");
