@@ -195,14 +195,11 @@ public sealed class RaceLife : IDisposable
         else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
         var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? door = null;
-        World.Until(() => Novice.Lesson != null || HasDoor(), 600);
-        // Whoever comes there for the first time reads first what it is about.
-        if (Novice.Lesson != null)
-        {
-            Click(GoOn());
-            World.Until(HasDoor, 600);
-        }
+        World.Until(HasDoor, 600);
         // So soon a press would pass for the second half of a double click.
+        World.Frames(15);
+        // Whoever comes there for the first time reads what it is about.
+        if (door != null && !World.CanClick(door)) Click(GoOn());
         World.Frames(15);
         if (door != null && Dialogs.Count == 0) World.Click(door);
         World.Frames(6);
