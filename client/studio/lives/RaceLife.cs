@@ -351,8 +351,8 @@ public sealed class RaceLife : IDisposable
         for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
         {
             Enter("exhibition");
-            World.Until(() => Game.instance.raceQueueManager.isInQueue, 90);
-            if (Dialogs.Count > 0 && ComeHome() is { } fault) return fault;
+            // Once he has entered, the dialog that is open counts down to the start.
+            if (!World.Until(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ComeHome() is { } fault) return fault;
         }
         GoToSlot();
         return World.Until(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {Where}";
