@@ -17,14 +17,15 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         if (sponsor.state != SponsorState.Choosing) throw new Refusal("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
-            var offers = call.Content.Sponsors.Objectives.FindAll(objective => objective.tier == sponsor.tier);
-            // One pays money, the other tokens, and never both from the same house.
-            var money = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 0));
-            var tokens = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 1
-                && objective.logoID != money.logoID));
+            // One of those that pay the most money, one of those that pay the most tokens, and never both from the same house.
+            var money = call.Random.Pick(Best(pay => pay.money));
+            var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
         }
         return new() { A = Objective(sponsor.optionA), B = Objective(sponsor.optionB) };
+
+        List<SponsorObjective> Best(Func<SponsorSeriesData, int> pay) => [.. call.Content.Sponsors.Objectives.Where(objective => objective.tier == sponsor.tier)
+            .GroupBy(objective => pay(objective.GetSeriesReward(call.Place.Series))).MaxBy(group => group.Key)!];
     }
 
     private SponsorObjective Objective(int id) =>
