@@ -1,5 +1,6 @@
 using System.Numerics;
 using Career;
+using Sorts = ScoutingScreen.Sorts;
 
 /// <summary>The drivers the player could sign: those who are interested, or all there are.</summary>
 public class ScoutingScreen : UIScreen
@@ -7,7 +8,24 @@ public class ScoutingScreen : UIScreen
     public enum Sorts { Name, Overall, Quality, Patience, UnlocksAt, XP, Count }
     public enum Filter { All, Interested }
 
-    public static readonly bool[] DefaultAscendingSortOrder = [true, true, false, true, true, false];
+    /// <summary>A column that drivers can be sorted by.</summary>
+    /// <param name="Left">Where the column begins in each row.</param>
+    /// <param name="Figure">What is compared. Drivers whom the team has met have a card.</param>
+    public sealed record Column(string Head, float Left, bool Ascending, Func<DriverBalanceData, DriverInventoryItem?, int> Figure);
+
+    public static readonly Dictionary<Sorts, Column> Columns = new()
+    {
+        // Drivers with equal figures stand by name.
+        [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
+        [Sorts.Overall] = new(Texts.Overall, 246, true, (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
+        [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
+        [Sorts.Patience] = new(Texts.Patience, 456, true, (_, card) => card?.patience ?? -1),
+        [Sorts.UnlocksAt] = new(Texts.Status, 624, true, (driver, _) => driver.UnlockSeries * 10 - driver.UnlockClass),
+        // Of those who hold no card, nobody has any experience.
+        [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
+    };
+
+    public static bool DefaultAscendingSortOrder(Sorts by) => Columns[by].Ascending;
 
     public ScoutingListAdapter osaList;
     public Toggle interestedToggle, allToggle;
@@ -23,11 +41,12 @@ public class ScoutingScreen : UIScreen
         page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
         page.Heads(heads =>
         {
-            string[] names = [Texts.Name, Texts.Overall, Texts.Rarity, Texts.Patience, Texts.Status, Texts.Experience];
-            tableSortToggles = new UIScoutingScreenTableSort[names.Length];
-            for (var i = 0; i < names.Length; i++)
-                heads.Add(out tableSortToggles[i]).At(UIDriverSearchEntry.Columns[i], 0, 110, 32).Part<UIScoutingScreenTableSort>(out var sort).Label(out sort.label);
-            for (var i = 0; i < names.Length; i++) tableSortToggles[i].label.Say(names[i]);
+            tableSortToggles = new UIScoutingScreenTableSort[(int)Sorts.Count];
+            foreach (var (sort, column) in Columns)
+            {
+                heads.Add(out tableSortToggles[(int)sort]).At(column.Left, 0, 110, 32);
+                tableSortToggles[(int)sort].label.Say(column.Head);
+            }
             var group = heads.Node.Add<ToggleGroup>();
             foreach (var sort in tableSortToggles) sort.toggle.Group = group;
             tableSortToggles[(int)Sorts.Overall].toggle.SetQuietly(true);
@@ -77,30 +96,15 @@ public class ScoutingScreen : UIScreen
         Refresh();
     }
 
-    /// <summary>By the figures that the rows show, or by when drivers come within reach; of equal ones the names go on.</summary>
+    /// <summary>Drivers with equal figures stand by name, from Z to A only where that is what was asked for.</summary>
     private IEnumerable<DriverBalanceData> Sorted(IEnumerable<DriverBalanceData> drivers)
     {
         var order = Array.Find(tableSortToggles, head => head.toggle.On)!;
+        int Figure(DriverBalanceData driver) => Columns[order.By].Figure(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
         static string Name(DriverBalanceData driver) => driver.LastName;
-        int Key(DriverBalanceData driver) => KeyOf(order.By, driver);
+        var sorted = order.Ascending ? drivers.OrderBy(Figure) : drivers.OrderByDescending(Figure);
         var names = StringComparer.CurrentCulture;
-        if (order.By == Sorts.Name) return order.Ascending ? drivers.OrderBy(Name, names) : drivers.OrderByDescending(Name, names);
-        return (order.Ascending ? drivers.OrderBy(Key) : drivers.OrderByDescending(Key)).ThenBy(Name, names);
-    }
-
-    private static int KeyOf(Sorts sort, DriverBalanceData driver)
-    {
-        var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
-        return sort switch
-        {
-            Sorts.Overall => card?.GetOverallStat() ?? driver.GetOverallStat(),
-            Sorts.Quality => driver.GetQuality(),
-            Sorts.Patience => card?.patience ?? -1,
-            Sorts.UnlocksAt => driver.UnlockSeries * 10 - driver.UnlockClass,
-            // Of those who hold no card, nobody has any experience.
-            Sorts.XP => card == null ? -1 : card.level * 1_000_000 + card.XP,
-            _ => 0,
-        };
+        return order is { By: Sorts.Name, Ascending: false } ? sorted.ThenByDescending(Name, names) : sorted.ThenBy(Name, names);
     }
 }
 
@@ -110,7 +114,7 @@ public class UIScoutingScreenTableSort : UIElement
     public Toggle toggle;
     public Label label;
     private Icon mArrow = null!;
-    public ScoutingScreen.Sorts By { get; private set; }
+    public Sorts By { get; private set; }
     public bool Ascending { get; private set; }
     private ScoutingScreen? mScoutingScreen;
 
@@ -129,15 +133,15 @@ public class UIScoutingScreenTableSort : UIElement
         toggle.PressedAgain.Wire(() => OnToggle(true));
     }
 
-    public void Setup(ScoutingScreen.Sorts sort, ScoutingScreen screen)
+    public void Setup(Sorts sort, ScoutingScreen screen)
     {
         (By, mScoutingScreen) = (sort, screen);
-        Ascending = !ScoutingScreen.DefaultAscendingSortOrder[(int)sort];
+        Ascending = !ScoutingScreen.DefaultAscendingSortOrder(sort);
     }
 
     public void OnToggle(bool on)
     {
-        Ascending = on ? !Ascending : !ScoutingScreen.DefaultAscendingSortOrder[(int)By];
+        Ascending = on ? !Ascending : !ScoutingScreen.DefaultAscendingSortOrder(By);
         if (!on) return;
         mArrow.Name = Ascending ? "up" : "down";
         mScoutingScreen?.Sort();
@@ -210,9 +214,6 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 /// <summary>One driver who could be signed, and how things stand with him.</summary>
 public class UIDriverSearchEntry : UIElement
 {
-    /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
-    public static readonly float[] Columns = [106, 246, 326, 456, 624, 538];
-
     public Toggle toggle;
     public HeadPicture head;
     public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlocksAt;
@@ -228,20 +229,22 @@ public class UIDriverSearchEntry : UIElement
 
     public DriverBalanceData? Driver => mInventoryItem?.data ?? mBalanceData;
 
+    private static float LeftOf(Sorts column) => ScoutingScreen.Columns[column].Left;
+
     protected override void Layout(Ui ui)
     {
         ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
             row.Put("Strip", out mStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
-            row.Name(out lastName).At(Columns[0], 13, 136, 22).Shrinks(14);
-            row.Flag(out flag, 20).At(Columns[0], 37, 20, 14);
-            row.Small(out firstName).At(Columns[0] + 28, 35, 108, 18);
-            row.Title(out overall).At(Columns[1], 13, 70, 40);
-            row.Text(out quality, "", Cut.NameS).At(Columns[2], 24, 98, 18);
-            row.Add(out trait).At(Columns[3] - 44, 11, 44, 44);
-            row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
-            row.Small(out experience, "", Ink.Bone).At(Columns[5], 24, 68, 18);
+            row.Name(out lastName).At(LeftOf(Sorts.Name), 13, 136, 22).Shrinks(14);
+            row.Flag(out flag, 20).At(LeftOf(Sorts.Name), 37, 20, 14);
+            row.Small(out firstName).At(LeftOf(Sorts.Name) + 28, 35, 108, 18);
+            row.Title(out overall).At(LeftOf(Sorts.Overall), 13, 70, 40);
+            row.Text(out quality, "", Cut.NameS).At(LeftOf(Sorts.Quality), 24, 98, 18);
+            row.Add(out trait).At(LeftOf(Sorts.Patience) - 44, 11, 44, 44);
+            row.Segments(out patience, 4, true).At(LeftOf(Sorts.Patience), 25, 60, 16);
+            row.Small(out experience, "", Ink.Bone).At(LeftOf(Sorts.XP), 24, 68, 18);
             row.Box(status =>
             {
                 status.Small(Texts.OpenToTalks, Ink.Bone).Fill().As(out availableObject);
@@ -251,13 +254,13 @@ public class UIDriverSearchEntry : UIElement
                     wait.Icon("clock", 14, Ink.Faint);
                     wait.Small(out cooldownTimeRemaining, "", Ink.Faint).Grow();
                 }, 5).Fill().As(out cooldownObject);
-            }).At(Columns[4], 24, 140, 18).As(out statusObject);
+            }).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out statusObject);
             row.Row(locked =>
             {
                 locked.Icon("lock", 14, Ink.Faint);
                 locked.Small(out unlocksAt, "", Ink.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
-            }, 5).At(Columns[4], 24, 140, 18).As(out unlocksAtObject);
+            }, 5).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
         }).Fill().Part(out mFace);
         lastName.Plain = firstName.Plain = true;
         toggle.Changed.Wire(_ =>
