@@ -140,10 +140,9 @@ public class UIHeadquartersLevelWidget : UIElement
     public UIPurchaseButton upgradeHqButton;
     public UIRushButton rushButton;
     private Node mNext = null!;
-    private Mode mMode;
 
     /// <summary>The time is over; the backend has to confirm it.</summary>
-    public bool upgradeFinished { get; private set; }
+    public bool upgradeFinished => Factory.isUpgrading && Factory.GetUpgradeTimeLeft() <= TimeSpan.Zero;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -182,49 +181,38 @@ public class UIHeadquartersLevelWidget : UIElement
 
     public void Setup()
     {
-        mMode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
-        upgradeFinished = false;
+        var mode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
         levelNumber.Setup(Factory.hqLevel);
         nextLevel.Setup(Factory.hqLevel + 1);
         levels.Filled = Factory.hqLevel;
-        maxLevelObject.SetActive(mMode == Mode.Maxed);
-        timeLeftText.SetActive(mMode == Mode.Rush);
-        rushButton.SetActive(mMode == Mode.Rush);
+        maxLevelObject.SetActive(mode == Mode.Maxed);
+        timeLeftText.SetActive(mode == Mode.Rush);
+        rushButton.SetActive(mode == Mode.Rush);
         nextPiece.Say(UIFactorySite.PieceOf(Factory.hqLevel + 1));
 
-        var opens = mMode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
+        var opens = mode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
-        upgradeObject.SetActive(mMode != Mode.Maxed && !locked);
-        mNext.SetActive(mMode != Mode.Maxed);
+        upgradeObject.SetActive(mode != Mode.Maxed && !locked);
+        mNext.SetActive(mode != Mode.Maxed);
         new Placed(Node).Tall(upgradeObject.ActiveSelf ? Tall : 118);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
-        upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
-        if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
-        if (mMode == Mode.Rush)
-        {
-            ShowTimeLeft();
-            rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
-        }
-        else if (mMode == Mode.Upgrade)
+        upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
+        if (mode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
+        if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
+        else if (mode == Mode.Upgrade)
         {
             upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost() }, OnUpgradeHQ, true);
             upgradeHqButton.title.Say(Texts.LevelUp);
         }
+        OnFrame();
     }
 
     private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.OfferReminder));
 
-    private void ShowTimeLeft()
-    {
-        var left = Factory.GetUpgradeTimeLeft();
-        upgradeFinished = left <= TimeSpan.Zero;
-        GameUtility.FormatTimeSpan(left, timeLeftText);
-    }
-
     protected override void OnFrame()
     {
-        if (mMode == Mode.Rush && Game.IsActive()) ShowTimeLeft();
+        if (Game.IsActive() && Factory.isUpgrading) GameUtility.FormatTimeSpan(Factory.GetUpgradeTimeLeft(), timeLeftText);
     }
 }
 
