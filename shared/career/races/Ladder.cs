@@ -75,6 +75,9 @@ public class ChampionshipData
     public int SponsorObjectiveOffset;
 
     public bool IsTutorialChampionship() => ID == TutorialChampionship;
+
+    /// <summary>How far the other teams' department for such parts has come.</summary>
+    public int GetAvgLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
 }
 
 public class PointsDistribution

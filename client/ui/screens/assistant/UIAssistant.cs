@@ -155,8 +155,7 @@ public sealed class UIAssistant : UIElement
         this[Brakes_New + offset] = Workshop.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
-        var average = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
-        if (department.Level < average) this[Brakes_BelowAverage + offset] = true;
+        if (department.Level < championship.GetAvgLevel(part)) this[Brakes_BelowAverage + offset] = true;
         else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
         return building && !Workshop.IsFinished(part);

@@ -349,9 +349,7 @@ public class UIBuildPartWidget : Component
     private void ShowDepartment(int level)
     {
         currentLevel.Setup(level);
-        var championship = Game.instance.player.playerChampionshipData.currentChampionship;
-        var rivals = mPartType switch { PartType.Brakes => championship?.AvgBrakesLevel, PartType.Gearbox => championship?.AvgGearboxLevel, _ => championship?.AvgSuspensionLevel } ?? 0;
-        championshipAverageLevel.Setup(rivals);
+        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAvgLevel(mPartType) ?? 0);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);

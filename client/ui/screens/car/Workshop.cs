@@ -68,8 +68,7 @@ public static class Workshop
     public static int FieldPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
-        var level = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
-        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, level)?.Perf ?? 0;
+        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAvgLevel(part))?.Perf ?? 0;
     }
 
     /// <summary>The teams whose better car is faster than one figure and no faster than another.</summary>
