@@ -73,17 +73,8 @@ public class PartsBalanceData
 {
     public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];
 
-    public PartBalanceData? GetPartBalanceData(PartType part, int level)
-    {
-        var rows = part switch
-        {
-            PartType.Brakes => Brakes,
-            PartType.Gearbox => Gearbox,
-            PartType.Suspension => Suspension,
-            _ => null,
-        };
-        return rows != null && level >= 0 && level < rows.Count ? rows[level] : null;
-    }
+    public List<PartBalanceData> GetLevels(PartType part) => part switch { PartType.Brakes => Brakes, PartType.Gearbox => Gearbox, PartType.Suspension => Suspension, _ => [] };
+    public PartBalanceData? GetPartBalanceData(PartType part, int level) => GetLevels(part).ElementAtOrDefault(level);
 }
 
 public class PartBalanceData

@@ -266,7 +266,7 @@ public class UIBuildPartWidget : Component
     private void ShowPart(Part part)
     {
         partLevel.Setup(part.level);
-        var most = Parts.balanceData?.GetPartBalanceData(part.partType, LastLevel(part.partType))?.Perf ?? 100;
+        var most = Parts.balanceData?.GetLevels(part.partType).LastOrDefault()?.Perf ?? 100;
         performance.Setup(part.performance, 0, most);
         reliability.Setup(part.reliability, 0, 100);
         for (var car = 0; car < carParts.Length; car++)
@@ -275,9 +275,6 @@ public class UIBuildPartWidget : Component
             carParts[car].Setup(car, fitted, Parts.balanceData?.GetPartBalanceData(part.partType, fitted?.level ?? 0), part);
         }
     }
-
-    private static int LastLevel(PartType part) => Parts.balanceData is not { } balance ? 0
-        : part switch { PartType.Brakes => balance.Brakes.Count, PartType.Gearbox => balance.Gearbox.Count, _ => balance.Suspension.Count } - 1;
 
     /// <summary>All cars have the same one until its department opens.</summary>
     private void ShowShared()
