@@ -113,9 +113,12 @@ public class UIBuildPartWidget : Component
     private bool mRedraws;
     private PartType mPartType;
     private BuildingPart? mBuildingPart;
-    private bool mUpdate;
 
     private static PartsManager Parts => Game.instance.partsManager;
+    private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
+
+    /// <summary>The part that the department would build now, with all that the factory adds to it.</summary>
+    private Part NextPart => PartsRules.Built(Game.instance.titleDataManager.career, mPartType, Level, Game.instance.headquarters.bonuses);
 
     public void Lay(SubjectPage page)
     {
@@ -241,18 +244,17 @@ public class UIBuildPartWidget : Component
     public void Setup(PartType type)
     {
         if (!Game.IsActiveAndComplete()) return;
-        (mPartType, mBuildingPart, mUpdate, mRedraws) = (type, Parts.GetBuildingPart(type), false, false);
-        var level = Parts.GetBuilderData(type)?.Level ?? 0;
+        (mPartType, mBuildingPart, mRedraws) = (type, Parts.GetBuildingPart(type), false);
         departmentName.Say(Workshop.NameOf(type));
 
         var open = Workshop.IsOpen(type);
-        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? PartsRules.Built(Game.instance.titleDataManager.career, type, level, Game.instance.headquarters.bonuses);
+        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
         buildingImage.ShowOwn(Workshop.PictureOf(type), part.level);
         ShowPart(part);
         if (open)
         {
-            ShowState(level);
-            ShowDepartment(level);
+            ShowState();
+            ShowDepartment();
         }
         else ShowShared();
         specPartObject.SetActive(!open);
@@ -293,7 +295,7 @@ public class UIBuildPartWidget : Component
         lockedUntilClassBackground.Show(place);
     }
 
-    private void ShowState(int level)
+    private void ShowState()
     {
         var left = mBuildingPart is { } building ? PartsManager.GetBuildTimeRemaining(building) : TimeSpan.Zero;
         var (works, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
@@ -304,7 +306,6 @@ public class UIBuildPartWidget : Component
         rushButton.SetActive(works);
         buildButton.SetActive(mBuildingPart == null);
         choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.InRingFence);
-        mUpdate = works;
         if (works)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -312,12 +313,17 @@ public class UIBuildPartWidget : Component
             var (made, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
             rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(made), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
-        if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
+        if (mBuildingPart == null) ShowNextPart();
+    }
 
+    /// <summary>What the department would need for another part, and whether that is worth it.</summary>
+    private void ShowNextPart()
+    {
+        if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // Materials are a reason of their own to build one; nobody does it by mistake.
-        buildHint.SetActive(IsPointless(level));
-        buildButton.Stress(!ComesLater(level));
+        buildHint.SetActive(IsPointless);
+        buildButton.Stress(!ComesLater);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
@@ -325,16 +331,12 @@ public class UIBuildPartWidget : Component
         choiceButton.Interactable = buildButton.button.Interactable;
     }
 
-    /// <summary>Both cars have parts that are no worse than what comes out here, with all that the factory adds to it.</summary>
-    private bool IsPointless(int level)
-    {
-        var built = PartsRules.Built(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
-        return Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
-            && (fitted.performance > built.performance || fitted.performance == built.performance && fitted.reliability >= built.reliability));
-    }
+    /// <summary>Whether both cars have parts that are no worse than the next one would be.</summary>
+    private bool IsPointless => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
+        && (fitted.performance, fitted.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
     /// <summary>The department comes first where another part of today's kind would help nobody, or soon be a level behind.</summary>
-    private bool ComesLater(int level) => IsPointless(level) || UpgradePartDepartmentDialogBox.CanPay(mPartType);
+    private bool ComesLater => IsPointless || UpgradePartDepartmentDialogBox.CanPay(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -343,8 +345,9 @@ public class UIBuildPartWidget : Component
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);
     }
 
-    private void ShowDepartment(int level)
+    private void ShowDepartment()
     {
+        var level = Level;
         currentLevel.Setup(level);
         championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAvgLevel(mPartType) ?? 0);
 
@@ -358,7 +361,7 @@ public class UIBuildPartWidget : Component
         mNext.SetActive(open);
         nextLevel.Setup(level + 1);
 
-        var first = mBuildingPart == null && now != null && ComesLater(level);
+        var first = mBuildingPart == null && now != null && ComesLater;
         mUpgradeFace.Stress(first);
         mUpgradeFace.Writes(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
@@ -403,9 +406,8 @@ public class UIBuildPartWidget : Component
     /// <summary>Who is in a hurry pays for half the time at once.</summary>
     private void ShowChoice()
     {
-        var level = Parts.GetBuilderData(mPartType)?.Level ?? 0;
-        if (Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
-        UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
+        if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
+        UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
             Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
             {
                 var type = mPartType;
@@ -416,7 +418,7 @@ public class UIBuildPartWidget : Component
     /// <summary>A better department is a moment of its own.</summary>
     private void LevelUp()
     {
-        var (type, before) = (mPartType, Parts.GetBuilderData(mPartType)?.Level ?? 0);
+        var (type, before) = (mPartType, Level);
         UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before)));
     }
 
@@ -439,13 +441,12 @@ public class UIBuildPartWidget : Component
     {
         if (Game.IsActive()) Parts.OnPartDataUpdated -= Again;
         mBuildingPart = null;
-        mUpdate = false;
     }
 
     protected override void OnFrame()
     {
         if (mRedraws && !rushButton.IsHalving) Again();
-        if (!mUpdate || mBuildingPart is not { } building) return;
+        if (mBuildingPart is not { } building || !buildingObject.ActiveSelf) return;
         var left = PartsManager.GetBuildTimeRemaining(building);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);
         else Setup(mPartType);
