@@ -1,4 +1,5 @@
 using Career;
+using States = GarageVehicleWidget.States;
 
 /// <summary>
 /// The player's cars: one stands on the stage in its livery, the others wait below it. From here ways lead to the workshop,
@@ -189,9 +190,9 @@ public class GarageScreen : UIScreen
     private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.EndOfFrame;
-        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
-            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];
+            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == States.Open) ?? vehicleWidgets[0];
         // A new car comes into sight; the one that races stays the player's choice.
         var shown = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
@@ -210,7 +211,7 @@ public class GarageScreen : UIScreen
 
     private void OnSelected(GarageVehicleWidget widget)
     {
-        (mSelectedWidget, mTaken) = (widget, widget.State == GarageVehicleWidget.States.Open ? widget.livery : null);
+        (mSelectedWidget, mTaken) = (widget, widget.State == States.Open ? widget.livery : null);
         Show(widget);
         // Its button may have taken the end of the row.
         vehicleRect.Show(widget.Node);
@@ -230,45 +231,44 @@ public class GarageScreen : UIScreen
     private void ShowAction(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
-        var action = state switch
-        {
-            GarageVehicleWidget.States.Open => Texts.UseThisCar,
-            GarageVehicleWidget.States.Buy => "",
-            GarageVehicleWidget.States.Collect => Texts.CollectCar,
-            GarageVehicleWidget.States.AvailableInStore => Texts.SoldInShop,
-            _ => Texts.NotAllowedHere,
-        };
         // On the way into a championship the page's own button takes the car; this one gets it first.
         var joining = mMode == Mode.SeriesSelect;
-        useButton.SetActive(action.Length > 0 && widget.livery?.ID != PlayerLivery && !(joining && state == GarageVehicleWidget.States.Open));
-        useButton.Label.Say(action);
-        useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        // Who is joining a championship stays on its way: an offer opens over the page.
-        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner && (!joining || widget.Offer != null);
-        // Another car than the one on the stage would race, unless none at all can be taken.
-        if (joining) continueButtonInteractable = state == GarageVehicleWidget.States.Open || !vehicleWidgets.Exists(other => other.Node.ActiveSelf && other.State == GarageVehicleWidget.States.Open);
-        buyButton.SetActive(action.Length == 0);
-        if (state == GarageVehicleWidget.States.Buy)
+        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLivery && !(joining && state == States.Open));
+        useButton.Label.Say(state switch
         {
+            States.Open => Texts.UseThisCar,
+            States.Collect => Texts.CollectCar,
+            States.AvailableInStore => Texts.SoldInShop,
+            _ => Texts.NotAllowedHere,
+        });
+        // Who is joining a championship stays on its way: an offer opens over the page.
+        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !beginner && (!joining || widget.Offer != null);
+        // Another car than the one on the stage would race, unless none at all can be taken.
+        if (joining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.ActiveSelf && other.State == States.Open);
+
+        buyButton.SetActive(state == States.Buy);
+        priceInfo.SetActive(state == States.Buy);
+        if (state == States.Buy)
+        {
+            var isInQueue = Game.instance.raceQueueManager.isInQueue;
             buyButton.Setup(new() { title = Texts.BuyCar, what = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
-            buyButton.SetInteractable(!beginner && !Game.instance.raceQueueManager.isInQueue);
+            buyButton.SetInteractable(!beginner && !isInQueue);
+            if (isInQueue) priceInfo.Say(Texts.ShopClosedInQueue);
+            else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
         // The row runs on to the edge where no button stands beside it.
         new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
-        priceInfo.SetActive(state == GarageVehicleWidget.States.Buy);
-        if (Game.instance.raceQueueManager.isInQueue) priceInfo.Say(Texts.ShopClosedInQueue);
-        else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
     }
 
     private void OnUse()
     {
         if (mSelectedWidget is not { } widget) return;
-        if (widget.State == GarageVehicleWidget.States.Collect) widget.OnCanBuy();
-        else if (widget.State == GarageVehicleWidget.States.AvailableInStore) widget.OnGotoStore();
+        if (widget.State == States.Collect) widget.OnCanBuy();
+        else if (widget.State == States.AvailableInStore) widget.OnGotoStore();
         else UIManager.instance.OnBackButton();
     }
 
