@@ -20,12 +20,12 @@ public class DriverDetailsScreen : UIScreen
     public DriverDetialsScreenModifiers modifiers;
     public UIStrategy strategy;
 
-    private State mState;
-    private int mCarIndex;
     private DriverBalanceData? mDriverBalanceData;
     private DriverInventoryItem? mDriverInventoryItem;
 
     private static UserDataManager User => Game.instance.userDataManager;
+    private Car? OwnCar => Game.instance.player.team.GetCar(mDriverInventoryItem);
+    private State mState => OwnCar != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
 
     public override IPerson? spokenOf => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
@@ -40,26 +40,23 @@ public class DriverDetailsScreen : UIScreen
         if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) prepare(screen);
     });
 
-    public void SetCarIndex(int car_index) =>
-        (mState, mCarIndex, mDriverInventoryItem, mDriverBalanceData) = (State.TeamDriver, car_index, Game.instance.player.team.GetCar(car_index).driver, null);
-
-    public void SetDriver(DriverBalanceData inDriver) => (mState, mDriverBalanceData, mDriverInventoryItem) = (State.UnownedDriver, inDriver, null);
+    public void SetCarIndex(int car_index) => (mDriverInventoryItem, mDriverBalanceData) = (Game.instance.player.team.GetCar(car_index).driver, null);
+    public void SetDriver(DriverBalanceData inDriver) => (mDriverInventoryItem, mDriverBalanceData) = (null, inDriver);
 
     public void SetDriver(DriverInventoryItem inDriver)
     {
-        if (Game.instance.player.team.GetCarIndex(inDriver) is { } car) SetCarIndex(car);
-        else if (!InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
-        else (mState, mDriverInventoryItem, mDriverBalanceData) = (State.OwnedDriver, inDriver, null);
+        (mDriverInventoryItem, mDriverBalanceData) = (inDriver, null);
+        if (mState == State.OwnedDriver && !InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
     }
 
     /// <summary>During talks with somebody the player may look at his own drivers.</summary>
     public override Action Remember()
     {
-        var subject = (mState, mCarIndex, mDriverBalanceData, mDriverInventoryItem);
+        var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
         {
             // Those talks lead back to whoever they were with.
-            if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mState, mCarIndex, mDriverBalanceData, mDriverInventoryItem) = subject;
+            if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mDriverInventoryItem, mDriverBalanceData) = subject;
         };
     }
 
@@ -211,7 +208,7 @@ public class DriverDetailsScreen : UIScreen
     {
         base.OnStart();
         driver.Wire();
-        changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(OwnCar!.carIndex));
         compareButton.Clicked.Add(() => ComparisonScreen.Open(mDriverBalanceData ?? mDriverInventoryItem?.data));
         hireButton.Clicked.Add(OnHireButton);
     }
@@ -229,7 +226,7 @@ public class DriverDetailsScreen : UIScreen
         yourDriverPanel.SetActive(mState == State.TeamDriver);
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
-        var plan = mState == State.TeamDriver && UIStrategy.AreOpen ? Game.instance.player.team.GetCar(mCarIndex).strategy : null;
+        var plan = UIStrategy.AreOpen ? OwnCar?.strategy : null;
         strategy.SetActive(plan != null);
         if (plan != null) strategy.Setup(plan);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
