@@ -19,7 +19,6 @@ public class SessionHUDStandings : UIElement
     public SessionHUDStandingsEntry[] driverEntry = [];
     public SessionHUDTeamEntry[] teamEntry = [];
     private float mTimer;
-    private int mTeamPoints = -1, mTeamPosition = -1, mMaximum;
 
     protected override void Layout(Ui ui)
     {
@@ -109,10 +108,8 @@ public class SessionHUDStandings : UIElement
         teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
-        mMaximum = race.GetPoints(1) + race.GetPoints(2);
-        teamPointsLabel.SetActive(mMaximum > 0 && !IsForMoney);
+        teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsForMoney);
         exhibitionObject.SetActive(IsForMoney);
-        (mTeamPoints, mTeamPosition) = (-1, -1);
         strategyEntry.OnStart(race);
         (RaceDisplay.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
         UpdateStandings(initial: true);
@@ -192,12 +189,11 @@ public class SessionHUDStandings : UIElement
             var (team, position) = (mTeams[i], i + 1);
             if (RaceDisplay.Shown == null && Game.IsActive())
                 SimTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
-            if (team.First.IsPlayers && (team.Points != mTeamPoints || position != mTeamPosition))
+            if (team.First.IsPlayers)
             {
-                (mTeamPoints, mTeamPosition) = (team.Points, position);
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
                 if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
-                else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
+                else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
             if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPoints, team.Points);
         }
@@ -214,7 +210,6 @@ public class SessionHUDTeamEntry : UIElement
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
     private Node _names = null!;
-    private (int, int, int, int) _shown;
     private int _team = -1;
 
     protected override void Layout(Ui ui)
@@ -238,8 +233,6 @@ public class SessionHUDTeamEntry : UIElement
     public void UpdateData(ICarView first, ICarView? second, int position, int lowestPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        if (_shown == (first.Number, first.Position, second?.Position ?? 0, points)) return;
-        _shown = (first.Number, first.Position, second?.Position ?? 0, points);
         (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
