@@ -1,3 +1,5 @@
+using PanelMode = UISessionDriverStrategyPanel.Mode;
+
 /// <summary>
 /// What lies over the race: who is where, what the player's cars can do, and what race control and the radio say. It reads
 /// the race and gives orders, but owns nothing of it.
@@ -71,7 +73,7 @@ public class SessionHUD : UIScreen, IGridLights
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCar);
-            page.Ui.Add(out rivalStandings).Right(16, 204, 244, 76);
+            page.Ui.Add(out rivalStandings).Right(16, BelowMap, 244, 76);
             page.Ui.Column(feed =>
             {
                 feed.Add(out newWeatherWidget);
@@ -122,8 +124,8 @@ public class SessionHUD : UIScreen, IGridLights
         gridLights.OnStart();
         commentaryWidget.OnStart();
         var (consoles, panels) = (sessionDriverWidgets, driverPanelManager);
-        panels.drivingStylePanel = [.. consoles.Select(console => console.strategyRollover.containers[0].Get<UIDriverPanel>()!)];
-        panels.engineModePanel = [.. consoles.Select(console => console.strategyRollover.containers[1].Get<UIDriverPanel>()!)];
+        panels.drivingStylePanel = [.. consoles.Select(console => console.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)];
+        panels.engineModePanel = [.. consoles.Select(console => console.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)];
         panels.radioMessagePanel = [.. consoles.Select(console => console.radioPanel)];
         panels.pitSelectionPanel = [.. consoles.Select(console => console.pitWidget.Get<UIDriverPanel>()!)];
         panels.pitProgressPanel = [.. consoles.Select(console => console.pitProgressPanel.Get<UIDriverPanel>()!)];

@@ -61,7 +61,7 @@ public class UISessionDriverStrategyPanel : UIElement
             {
                 foreach (var style in StyleOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "DrivingStyle").Tall(170).As(out containers[0]);
+        }, "DrivingStyle").Tall(170).As(out containers[(int)Mode.DrivingStyle]);
 
         ui.Box(page =>
         {
@@ -71,7 +71,7 @@ public class UISessionDriverStrategyPanel : UIElement
                 engineModeOptions = row.Many<UIEngineModeOptionButton>(5);
                 foreach (var option in engineModeOptions) new Placed(option.Node).Grow();
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "EngineMode").Tall(186).As(out containers[1]);
+        }, "EngineMode").Tall(186).As(out containers[(int)Mode.EngineMode]);
     }
 
     /// <summary>Whose choice it is, and of what.</summary>
