@@ -166,9 +166,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mIsBuiltIn = false;
         if (pitch < highest && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
-            // Goes round and over buildings instead of looking at them from inside.
-            // Cars reach the next building within a few frames, so it looks ahead for them.
-            // Not at its box: there it turns towards the garage and stops. That is seen from the lane, over the crew's heads.
+            // The camera rises early enough to see the car over the next garages and walls: a car reaches them within a few frames.
+            // In the pits, where it stops among its crew, only the garages beside it count, and the crew's heads.
             var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
