@@ -44,7 +44,6 @@ public class SessionHUD : UIScreen, IGridLights
     /// <summary>The buttons' upper edge, what stands right of the chat's, and where the map ends.</summary>
     private const float Edge = 16, BesideChat = 3 * 56, BelowMap = 204;
 
-    private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node mControl = null!, mFeed = null!, mButtons = null!;
     private float mStoppedFor;
     private ICarView? mStopped;
@@ -229,14 +228,12 @@ public class SessionHUD : UIScreen, IGridLights
     private void OnNewLap(IRaceView race)
     {
         mLap = race.Lap;
-        if (mLap == race.LapCount && !RaceDisplay.IsScripted) SetFullScreenAnimationState(FullScreenAnimationState.LastLap);
-        else if (mLap != 1 || RaceDisplay.IsScripted) SetFullScreenAnimationState(FullScreenAnimationState.None);
+        SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScripted ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
     /// <summary>The words cross the picture once and make room again.</summary>
     public void SetFullScreenAnimationState(FullScreenAnimationState state)
     {
-        mFullScreenAnimationState = state;
         lastLapAnimation.SetActive(state != FullScreenAnimationState.None);
         if (state == FullScreenAnimationState.None) return;
         fullScreenTitle.Say(state == FullScreenAnimationState.LastLap ? Texts.LastLap : Texts.RaceStart);
@@ -251,7 +248,7 @@ public class SessionHUD : UIScreen, IGridLights
                 lastLapAnimation.Rect.Shift = new(float.Lerp(60, -60, share), 0);
                 yield return Wait.Frame;
             }
-            if (mFullScreenAnimationState == state) lastLapAnimation.SetActive(false);
+            lastLapAnimation.SetActive(false);
         }
     }
 
