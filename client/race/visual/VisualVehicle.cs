@@ -25,10 +25,8 @@ public sealed class VisualVehicle : Component
     private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
-    public IconMode iconMode { get; private set; } = IconMode.Visible;
-
-    /// <summary>From 0 to 1 while the icon fades.</summary>
-    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
+    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mFade < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
+    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mFade / iconFadeInterval, _ => 0 };
     public float shownSpeed => steering.speed;
 
     /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
@@ -128,7 +126,7 @@ public sealed class VisualVehicle : Component
         }
 
         UpdateMode();
-        if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
+        mFade += Clock.Delta;
         GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
     }
 
@@ -173,9 +171,7 @@ public sealed class VisualVehicle : Component
     public void ShowCarModel(bool inCarEnabled, bool noIconFade)
     {
         if (inCarEnabled == mShowCarModel) return;
-        mShowCarModel = inCarEnabled;
-        mFade = 0;
-        iconMode = !inCarEnabled ? IconMode.Visible : noIconFade ? IconMode.Hidden : IconMode.FadingOut;
+        (mShowCarModel, mFade) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
         GameUtility.SetActive(mFigure?.Node, inCarEnabled);
     }
 }
