@@ -195,11 +195,11 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        // The panel for the second car's stop reaches up to it, and would leave half of it.
-        var (plansStop, isRivalSeen) = (driverPanelManager.pitSelectionPanel[^1].isOn, rivalStandings.Node.Rect.Fade > 0);
-        // Who led up to a second ago would be gone at once.
-        if (!plansStop && !isRivalSeen) rivalStandings.UpdateUI();
-        rivalStandings.Node.Rect.Fade = plansStop ? 0 : 1;
+        // The panel for the second car's stop would leave half of the rival's points.
+        var hidesRival = driverPanelManager.pitSelectionPanel[^1].isOn;
+        // They may be a second old when they come back.
+        if (!hidesRival && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
+        rivalStandings.Node.Rect.Fade = hidesRival ? 0 : 1;
         var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
         followedCar.OnUpdate(below);
         chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
