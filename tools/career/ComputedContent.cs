@@ -46,8 +46,8 @@ public static class ComputedContent
         Write($"store/{ShopRules.EventStore}", Shop.OfEvents(texts));
         foreach (var (taste, words) in new[]
         {
-            (DriverTaste.Pay, "Wants good pay|Veut un bon salaire|Vuole un buon stipendio|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
-            (DriverTaste.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole molto personale|Will viel Personal|Quiere mucho personal|Quer muito pessoal|Хочет много персонала"),
+            (DriverTaste.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
+            (DriverTaste.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
             (DriverTaste.Freedom, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
         }) texts.AddNamed($"DriverWants{taste}", words);
         return texts.Finish(files);

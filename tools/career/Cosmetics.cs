@@ -11,9 +11,9 @@ public static class Cosmetics
     private static readonly (int Id, string Text)[] Mottos =
     [
         (47, "Faster every lap|Plus vite à chaque tour|Più veloci a ogni giro|Jede Runde schneller|Más rápido cada vuelta|Mais rápido a cada volta|Быстрее с каждым кругом"),
-        (74, "Born on the grid|Nés sur la grille|Nati in griglia|Am Start geboren|Nacidos en la parrilla|Nascidos no grid|Рождены на решётке"),
+        (74, "Born on the grid|Nés sur la grille|Nati in griglia|Am Start geboren|Nacidos en la parrilla|Nascidos no grid|Рождены для старта"),
         (1, "Brake later|Freiner plus tard|Frena più tardi|Später bremsen|Frena más tarde|Freie depois|Тормози позже"),
-        (2, "Stop early, win late|Arrêt tôt, victoire tard|Sosta presto, vinci tardi|Früh stoppen, spät siegen|Para pronto, gana tarde|Pare cedo, vença tarde|Рано в боксы, поздно к победе"),
+        (2, "Stop early, win late|Arrêt tôt, victoire tard|Sosta presto, vinci tardi|Früh stoppen, spät siegen|Parar pronto, ganar tarde|Pare cedo, vença tarde|Раньше пит-стоп, раньше финиш"),
         (3, "Two cars, one will|Deux voitures, une volonté|Due auto, una volontà|Zwei Autos, ein Wille|Dos coches, una voluntad|Dois carros, uma vontade|Две машины, одна воля"),
         (4, "Rain suits us|La pluie nous va bien|La pioggia ci dona|Regen steht uns|La lluvia nos va|A chuva combina conosco|Дождь нам к лицу"),
         (5, "No lift|Pied au plancher|Gas a fondo|Nicht lupfen|Sin levantar|Sem aliviar|Газ в пол"),
@@ -24,7 +24,7 @@ public static class Cosmetics
         (10, "Ask the stopwatch|Demandez au chrono|Chiedi al cronometro|Frag die Stoppuhr|Pregunta al cronómetro|Pergunte ao cronômetro|Спроси секундомер"),
         (11, "Warm tyres, cool heads|Pneus chauds, têtes froides|Gomme calde, teste fredde|Warme Reifen, kühle Köpfe|Gomas calientes, cabezas frías|Pneus quentes, cabeças frias|Горячие шины, холодные головы"),
         (12, "Late light, last lap|Lueur du soir, dernier tour|Ultima luce, ultimo giro|Abendlicht, letzte Runde|Última luz, última vuelta|Última luz, última volta|Вечерний свет, последний круг"),
-        (13, "Points are patience|Les points, c'est la patience|I punti sono pazienza|Punkte sind Geduld|Puntos son paciencia|Pontos são paciência|Очки — это терпение"),
+        (13, "Points are patience|Les points, c'est la patience|I punti sono pazienza|Punkte sind Geduld|Los puntos son paciencia|Pontos são paciência|Очки — это терпение"),
         (14, "Follow our rain line|Suivez notre trace|Segui la nostra scia|Folgt unserer Spur|Sigue nuestra trazada|Siga nosso traçado na chuva|По нашему следу"),
         (15, "One more tenth|Encore un dixième|Ancora un decimo|Noch ein Zehntel|Una décima más|Mais um décimo|Ещё одну десятую"),
         (16, "Smaller team, bigger heart|Petite équipe, grand cœur|Piccoli, gran cuore|Klein mit großem Herz|Equipo pequeño, gran corazón|Equipe menor, coração maior|Малая команда, большое сердце"),
@@ -36,8 +36,8 @@ public static class Cosmetics
         (22, "Leave room for luck|De la place pour la chance|Lascia spazio alla fortuna|Platz fürs Glück lassen|Deja sitio a la suerte|Deixe espaço à sorte|Оставь место удаче"),
         (23, "Salt on the visor|Du sel sur la visière|Sale sulla visiera|Salz auf dem Visier|Sal en la visera|Sal na viseira|Соль на визоре"),
         (24, "Shade is for spectators|L’ombre est aux spectateurs|L’ombra è del pubblico|Schatten ist für Zuschauer|La sombra es del público|Sombra é para o público|Тень — для зрителей"),
-        (25, "We like it hot|Nous aimons la chaleur|Ci piace il caldo|Wir mögen es heiß|Nos gusta el calor|Gostamos do calor|Мы любим жару"),
-        (26, "Last out, first home|Derniers partis, premiers rentrés|Ultimi a partire, primi a tornare|Zuletzt raus, zuerst da|Últimos en salir, primeros en volver|Últimos a sair, primeiros a voltar|Последние ушли, первые дома"),
+        (25, "We like it hot|Nous aimons la chaleur|A noi piace caldo|Wir mögen es heiß|Nos gusta el calor|Gostamos do calor|Мы любим жару"),
+        (26, "Last out, first home|Derniers partis, premiers rentrés|Ultimi a partire, primi a tornare|Zuletzt raus, zuerst da|Últimos en salir, primeros en volver|Últimos a sair, primeiros a voltar|Ушли позже, пришли раньше"),
         (27, "Wet leaves, dry wit|Feuilles mouillées, humour sec|Foglie bagnate, battute asciutte|Nasses Laub, trockener Witz|Hojas mojadas, humor seco|Folhas molhadas, humor seco|Мокрые листья, сухой юмор"),
         (28, "Fog is just a curtain|Le brouillard n’est qu’un rideau|La nebbia è solo un sipario|Nebel ist nur ein Vorhang|La niebla es solo un telón|Neblina é só uma cortina|Туман — лишь занавес"),
         (29, "Cold start, warm finish|Départ à froid, arrivée au chaud|Partenza fredda, arrivo caldo|Kaltstart, heißes Finish|Salida fría, meta cálida|Largada fria, chegada quente|Холодный старт, тёплый финиш"),
@@ -45,7 +45,7 @@ public static class Cosmetics
         (31, "Ice has no opinion|La glace n’a pas d’avis|Il ghiaccio non ha opinioni|Eis hat keine Meinung|El hielo no opina|O gelo não opina|У льда нет мнения"),
         (32, "Still here|Toujours là|Ancora qui|Immer noch da|Aquí seguimos|Ainda aqui|Мы ещё здесь"),
         (33, "Umbrellas are for others|Les parapluies, pour les autres|Gli ombrelli? Agli altri|Schirme sind für andere|Los paraguas, para otros|Guarda-chuva é para os outros|Зонты — для других"),
-        (34, "Any car will do|Toute voiture nous va|Ci va bene ogni auto|Uns ist jedes Auto recht|Nos vale cualquier coche|Qualquer carro serve|Подойдёт любая машина"),
+        (34, "Any car will do|Toute voiture nous va|Ci va bene qualsiasi auto|Uns ist jedes Auto recht|Nos vale cualquier coche|Qualquer carro serve|Подойдёт любая машина"),
         (35, "Mind the wall|Attention au mur|Occhio al muro|Achtung, Mauer|Cuidado con el muro|Cuidado com o muro|Берегись стены"),
     ];
 

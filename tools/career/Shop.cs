@@ -26,9 +26,9 @@ public static class Shop
 
         // A new team has tokens and lacks money: nearly twice what they buy elsewhere. They are sold for more, so nobody earns by it.
         Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.TokensForMoney, new() { MN = 5 * Middle(0) },
-            "Welcome cash|Fonds de bienvenue|Fondo di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственные деньги", 0, 1, once: true);
+            "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
-            "New shape|Deuxième silhouette|Seconda forma|Zweite Karosserie|Segunda silueta|Segunda forma|Второй силуэт", once: true);
+            "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов", once: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
             "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },
@@ -52,8 +52,8 @@ public static class Shop
                 Details = new()
                 {
                     C = id == "viptoken" ? 'I' : 'S', L = MembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
-                    ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
-                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
+                    ? "Gold membership|Abonnement Or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
+                    : "Silver membership|Abonnement Argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
                 },
             });
         return items;
@@ -111,7 +111,7 @@ public static class Shop
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^4]}"] });
 
         Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12),
-            "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
+            "Pit stop bundle|Pack arrêt au stand|Pacchetto pit stop|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
         Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(32),
             "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
         var (victory, turbo) = (Common(36), Common(10));
@@ -126,7 +126,7 @@ public static class Shop
         [
             ("pushtowinbundle", "Push to win|Tout pour la gagne|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
             ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elite-Champion|Campeón de élite|Campeão de elite|Элитный чемпион"),
-            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Макс. скорость"),
+            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|На полной скорости"),
             ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
         ];
         for (var i = 0; i < sets.Length; i++)
@@ -163,7 +163,7 @@ public static class Shop
         {
             "Bright idea|Bonne idée|Buona idea|Geistesblitz|Buena idea|Boa ideia|Светлая мысль",
             "Breakthrough|Percée|Svolta|Durchbruch|Gran avance|Grande avanço|Прорыв",
-            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Golpe de genio|Lance de gênio|Гениальный ход",
+            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Genialidad|Lance de gênio|Гениальный ход",
         }[size],
     };
 }

@@ -143,8 +143,8 @@ public static class Vehicles
         [
             Filter("Mixed", _ => true, "All cars|Toutes voitures|Tutte le auto|Alle Autos|Todos los coches|Todos os carros|Все машины"),
             Filter("OpenWheel", car => car.Class is "GrandPrix" or "Retro", "Open wheel|Monoplaces|Monoposto|Formelwagen|Monoplazas|Monopostos|Открытые колёса"),
-            Filter("GT", car => car.Class is "GT" or "Stock", "Closed cars|Voitures fermées|Ruote coperte|Geschlossene Autos|Turismos y GT|Carros fechados|Закрытые машины"),
-            Filter("Endurance", car => car.Class is "Endurance" or "Concept", "Endurance|Endurance|Endurance|Langstrecke|Resistencia|Resistência|Прототипы"),
+            Filter("GT", car => car.Class is "GT" or "Stock", "Closed cars|Voitures fermées|Ruote coperte|GT und Stockcar|Turismos y GT|Carros fechados|Закрытые колёса"),
+            Filter("Endurance", car => car.Class is "Endurance" or "Concept", "Endurance|Endurance|Endurance|Langstrecke|Resistencia|Endurance|Прототипы"),
             Filter("FormulaE", car => car.Class == "Electric", "Electric|Électriques|Elettriche|Elektrisch|Eléctricos|Elétricos|Электрические"),
         ];
         return asset;
