@@ -191,7 +191,7 @@ public sealed class ManagedRaceTests
         console.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.Frame();
         var (first, laps) = (RaceRun.View.LapCount - new NextStop(RaceRun.View, car).LapsAfter, RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
-        Assert.Equal($"Until lap {first + RaceDisplay.LeastOf(laps)} to {first + laps}", console.pitWidget.lapsUntilLabel.VisibleText);
+        Assert.Equal($"Until lap {first + RaceDisplay.LeastOf(laps)}–{first + laps}", console.pitWidget.lapsUntilLabel.VisibleText);
         console.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
