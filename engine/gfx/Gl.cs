@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>The few calls that raylib does not pass on. All belong to OpenGL 1.1, so every system's library has them.</summary>
+/// <summary>The few calls that raylib does not pass on.</summary>
 internal static unsafe class Gl
 {
     private static readonly nint Library = NativeLibrary.Load(
@@ -17,6 +17,7 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<uint, void> DepthFuncCall = (delegate* unmanaged<uint, void>)Find("glDepthFunc");
     private static readonly delegate* unmanaged<byte, void> DepthMaskCall = (delegate* unmanaged<byte, void>)Find("glDepthMask");
     private static readonly delegate* unmanaged<uint, void> DrawBufferCall = (delegate* unmanaged<uint, void>)Find("glDrawBuffer");
+    private static readonly delegate* unmanaged<uint, void> ReadBufferCall = (delegate* unmanaged<uint, void>)Find("glReadBuffer");
     private static readonly delegate* unmanaged<uint, void> ClearCall = (delegate* unmanaged<uint, void>)Find("glClear");
     private static readonly delegate* unmanaged<uint, uint, void> BlendFuncCall = (delegate* unmanaged<uint, uint, void>)Find("glBlendFunc");
     private static readonly delegate* unmanaged<uint, uint, void> BindTextureCall = (delegate* unmanaged<uint, uint, void>)Find("glBindTexture");
@@ -104,7 +105,14 @@ internal static unsafe class Gl
     public static void CullBack() => CullFaceCall(0x0405);
     public static void DepthLessOrEqual() => DepthFuncCall(0x0203);
     public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
-    public static void NoColorBuffer() => DrawBufferCall(0);
+
+    /// <summary>For a frame that has depths alone. Drivers of OpenGL 3.3 take it for unfinished unless it is told both.</summary>
+    public static void NoColorBuffer()
+    {
+        DrawBufferCall(0);
+        ReadBufferCall(0);
+    }
+
     public static void Clear(uint what) => ClearCall(what);
     /// <summary>Opacity always adds up, so that cut-out pictures stay right.</summary>
     public static void BlendFunc(uint source, uint target)
