@@ -15,6 +15,13 @@ install_sdk() {
 command -v dotnet >/dev/null || install_sdk ||
   { echo "The .NET 10 SDK isn't installed. Get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
+# Macs have no flock. Without it, nothing prevents two builds at once.
+command -v flock >/dev/null || flock() {
+  while [[ "$1" == -* ]]; do shift; done
+  shift
+  "$@"
+}
+
 # need_sdk: fails with a message if .NET is installed, but not the version that global.json requires. A later one doesn't work.
 # Also installs what a minimal server may lack: ICU, which .NET needs to start, and certificates to download packages.
 need_sdk() {
@@ -68,7 +75,7 @@ build() {
   mkdir -p "$root/artifacts"
   stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
   [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
-    -o -newercm "$stamp" -print -quit)" ] && return 0
+    -o -newercm "$stamp" -print | head -n 1)" ] && return 0
   need_sdk || return 1
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
