@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The left button as X11 and Windows report it. The window library tells once a picture whether it is down, and so misses whoever
+/// The left button as X11, Windows and Macs report it. The window library tells once a picture whether it is down, and so misses whoever
 /// presses and lets go in between: touchpads and remote desktops do.
 /// </summary>
 internal static unsafe partial class ButtonEvents
@@ -19,12 +19,13 @@ internal static unsafe partial class ButtonEvents
     private static readonly List<Change> Noted = [];
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
 
-    /// <summary>Reads along on the window that this thread draws in. On Wayland and Macs nothing is ever noted.</summary>
+    /// <summary>Reads along on the window that this thread draws in. On Wayland nothing is ever noted.</summary>
     public static void Watch()
     {
         Noted.Clear();
         if (OperatingSystem.IsWindows())
             _receive = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), Receiver, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&Receive);
+        if (OperatingSystem.IsMacOS()) WatchViews();
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
             || !NativeLibrary.TryLoad("libGLX.so.0", out var glx) || !NativeLibrary.TryGetExport(glx, "glXGetCurrentDisplay", out var current)
             || !NativeLibrary.TryLoad("libX11.so.6", out var x11) || !NativeLibrary.TryGetExport(x11, "XESetWireToEvent", out var set)) return;
@@ -66,4 +67,44 @@ internal static unsafe partial class ButtonEvents
 
     [LibraryImport("user32")]
     private static partial nint CallWindowProcW(nint receiver, nint window, uint message, nint keys, nint place);
+
+    private const string ObjectiveC = "/usr/lib/libobjc.A.dylib";
+    private static delegate* unmanaged<nint, nint, nint, void> _press, _release;
+
+    /// <summary>All windows of the library have the same kind of view, so once is enough.</summary>
+    private static void WatchViews()
+    {
+        if (_press != null) return;
+        _press = Replace("mouseDown:", &Press);
+        _release = Replace("mouseUp:", &Release);
+
+        static delegate* unmanaged<nint, nint, nint, void> Replace(string method, delegate* unmanaged<nint, nint, nint, void> by) =>
+            (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(method)), (nint)by);
+
+        [UnmanagedCallersOnly]
+        static void Press(nint view, nint name, nint happened)
+        {
+            Noted.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            _press(view, name, happened);
+        }
+
+        [UnmanagedCallersOnly]
+        static void Release(nint view, nint name, nint happened)
+        {
+            Noted.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            _release(view, name, happened);
+        }
+    }
+
+    [LibraryImport(ObjectiveC, EntryPoint = "objc_getClass", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint GetClass(string name);
+
+    [LibraryImport(ObjectiveC, EntryPoint = "sel_registerName", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint GetName(string method);
+
+    [LibraryImport(ObjectiveC, EntryPoint = "class_getInstanceMethod")]
+    private static partial nint GetMethod(nint kind, nint name);
+
+    [LibraryImport(ObjectiveC, EntryPoint = "method_setImplementation")]
+    private static partial nint SetImplementation(nint method, nint code);
 }
