@@ -255,7 +255,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private void NoticeSleep()
     {
         var now = MachineTime.Now;
-        if (_lastAwake is { } last && now - last > ShortestSleep) _world.Wake(now - last);
+        if (_lastAwake is { } last && now - last > ShortestSleep)
+        {
+            _world.Wake(now - last);
+            // Some graphics drivers forget in a sleep what was drawn into their memory.
+            _damage.Reset();
+        }
         _lastAwake = now;
     }
 
