@@ -46,7 +46,9 @@ void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = nul
 
 static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(matter))) >> 1);
 
-static IEnumerable<string> Files(string folder, string pattern) => Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories);
+// Macs put a .DS_Store into each folder that somebody looks at.
+static IEnumerable<string> Files(string folder, string pattern) =>
+    Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
 // What both sides bring along and have to know alike: the code that they share, and content that no service tells its games. What it does tell
 // them may be new to them as long as they have the texts for it. Comments, blanks and where a file lies don't matter.
