@@ -82,7 +82,7 @@ public sealed class MultiplayerNetwork
         {
             try
             {
-                Hear(socket);
+                if (MatchServer.Wire.HasArrived(socket)) Hear(socket);
             }
             catch (ObjectDisposedException)
             {

@@ -89,6 +89,7 @@ public sealed class Wire : IDisposable
         {
             try
             {
+                if (!HasArrived(_socket)) continue;
                 var datagram = Hear();
                 // A flood costs itself, not the machine's memory.
                 if (_waiting.Count >= MostWaiting) continue;
@@ -105,6 +106,9 @@ public sealed class Wire : IDisposable
             }
         }
     }
+
+    /// <summary>For threads that listen. On a Mac nothing calls them off, and whoever closes the socket would wait until somebody speaks.</summary>
+    public static bool HasArrived(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
     private (byte[] Bytes, IPEndPoint From) Hear()
     {
