@@ -9,7 +9,9 @@ namespace Backend;
 /// </summary>
 public sealed class Boards(GameServer server)
 {
-    /// <summary>An event is numbered by its first day, or else by itself.</summary>
+    /// <summary>
+    /// From here on, the number of an event's board comes from its first day; a lower one is the ID of an event without a first day.
+    /// </summary>
     private const int FirstDay = 1000;
 
     private const string EventGroup = "event", FamousGroup = "famous";
@@ -26,12 +28,15 @@ public sealed class Boards(GameServer server)
 
     // ---- reading ----
 
-    /// <summary>Nobody looks further down than that, nor at later weeks or days.</summary>
+    /// <summary>The highest place and version that a request can ask for; the numbers of events have no limit.</summary>
     private const int LastPlace = 100_000_000, LastVersion = 100_000;
 
     private readonly Headcount _counts = new();
 
-    /// <summary>What one has spent, how he votes and who complains of him is nobody else's business. Votes are only counted.</summary>
+    /// <summary>
+    /// Whether a player's value on this board is shown to himself only: his spending, his
+    /// vote, and how often his name was reported. How many votes there are is public.
+    /// </summary>
     private static bool IsSecret(string board) => board is PlayerStatistics.VoteForA or PlayerStatistics.VoteForB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
 
     public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
@@ -60,7 +65,7 @@ public sealed class Boards(GameServer server)
         }
         var teams = Teams(session, board, version, player);
         var own = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) };
-        // Who hasn't scored yet stands behind all who have.
+        // A player who hasn't scored yet is placed behind all who have.
         if (own.StatValue <= 0 && !IsComputer(id)) return Reply(board, version, Describe(session, [Unplaced(teams.Length + _counts.All(session, board, version))]));
         var place = PlaceOf(session, board, version, teams, own, isExact: count > 1);
         return Reply(board, version, count == 1 ? Describe(session, [Row(own, place)])
@@ -76,7 +81,10 @@ public sealed class Boards(GameServer server)
     private static LeaderboardReply Reply(string board, int version, List<LeaderboardEntry> rows) =>
         new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
 
-    /// <summary>How the players among them are called and dressed. Only who is shown is looked up.</summary>
+    /// <summary>
+    /// Adds the names, pictures and looks of the players in these rows. Call
+    /// it only for rows that are shown, because it looks up each player.
+    /// </summary>
     private List<LeaderboardEntry> Describe(ISession session, List<LeaderboardEntry> rows)
     {
         var people = rows.Where(row => !IsComputer(row.PlayerId)).Select(row => (Row: row, Person: session.Later(
@@ -103,7 +111,10 @@ public sealed class Boards(GameServer server)
         return (int)((board == PlayerStatistics.VoteForA ? a : b) * gone) + GoverningBody.Followers * CountVotes(session, board, version);
     }
 
-    /// <summary>The votes are summed up as they are cast: there may be more of them than anybody wants to read.</summary>
+    /// <summary>
+    /// How many players have voted for an option. Votes are added up as
+    /// they are cast, because there may be too many to count each time.
+    /// </summary>
     public static int CountVotes(ISession session, string option, int week) => session.Query(
         "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week).FirstOrDefault();
 
@@ -115,14 +126,14 @@ public sealed class Boards(GameServer server)
         return own.StatValue <= 0 ? count : PlaceOf(session, board, version, teams, own);
     }
 
-    /// <returns>Counted from 0; -1 for who has no friends on the board.</returns>
+    /// <returns>Counted from 0; -1 unless both the player and a friend of his are on the board.</returns>
     public int PlaceAmongFriends(ISession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } own ? own.Position : -1;
     }
 
-    // ---- who stands where: by score, players before computer teams. Players with the same score share the place and its prize; a list has them one after the other, by their ids ----
+    // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
 
     private static int ValueOf(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
 
@@ -147,7 +158,9 @@ public sealed class Boards(GameServer server)
     private static readonly TimeSpan HeadHolds = TimeSpan.FromSeconds(5);
     private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _heads = [];
 
-    /// <summary>Where thousands race, everybody looks at the same head, and it hardly changes from one look to the next.</summary>
+    /// <summary>
+    /// The players at these places. The top of a long board is kept for some seconds: everybody looks at it, and it hardly changes.
+    /// </summary>
     private List<LeaderboardEntry> Players(ISession session, string board, int version, int first, int count)
     {
         if (first > 0 || count > HeadLength || _counts.All(session, board, version) < Headcount.AlwaysCounted) return Describe(session, Read(first, count));
@@ -165,7 +178,7 @@ public sealed class Boards(GameServer server)
 
     private List<LeaderboardEntry> Rows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
-        // Computer teams move a player down by their number at most, so nobody further up among the players can be shown.
+        // Computer teams push a player down by their number at most, so players further up than this can't be in the requested rows.
         var first = Math.Max(0, start - teams.Length);
         var players = Players(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
@@ -183,7 +196,9 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    /// <summary>Many look at once, and not everybody sees the same teams, so each look has rows of its own.</summary>
+    /// <summary>
+    /// A copy of an entry, with its place. Requests share the entries, but not every player sees the same teams, so places can differ.
+    /// </summary>
     private static LeaderboardEntry Row(LeaderboardEntry who, int place) => new()
     {
         PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
@@ -192,7 +207,7 @@ public sealed class Boards(GameServer server)
 
     // ---- computer teams ----
 
-    /// <summary>Those on the board, the best first.</summary>
+    /// <summary>The computer teams on a board, the best first.</summary>
     private LeaderboardEntry[] Teams(ISession session, string board, int version, string player) =>
         board == TournamentFunctions.Board ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : Computer(board, version);
 
@@ -208,7 +223,10 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    /// <summary>A player's own races decide what those have whom he met there.</summary>
+    /// <summary>
+    /// The computer teams of a tournament as this player sees them: their points
+    /// in races against him count, not what they would have scored by themselves.
+    /// </summary>
     private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
     {
         var now = server.Clock.UtcNow;
@@ -232,12 +250,13 @@ public sealed class Boards(GameServer server)
         _ => [],
     };
 
-    /// <summary>Who races in an event, up to a dozen races in all. One that was published without a first day has players only.</summary>
+    /// <summary>The computer teams on an event's board, each with up to 12 races. An event without a first day has players only.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
         var (held, first) = (server.TitleData.Event(now), Calendar.DayStart(EventClock.FirstDayOf(number)));
         if (number < FirstDay || first > now) yield break;
-        // Nobody has raced more when the week's own makes way for another. One that was published is over when another is held.
+        // The board can be that of another event. If the week's own one has made way for a published
+        // one, its teams go on as if it still ran. A published event that isn't held any more is over.
         if (EventClock.NumberOf(held) != number) held = EventClock.Turn(server.Content.Events.EventsData, first);
         var gone = EventClock.NumberOf(held) != number ? 1 : Math.Clamp((now - first).TotalDays / held.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeams; i++)
@@ -245,7 +264,7 @@ public sealed class Boards(GameServer server)
             var luck = new Dice("event", number, i);
             var races = luck.Between(3, 12);
             var each = 44 - 34.0 * i / EventTeams;
-            // Each has hours of its own.
+            // Each team races at different hours.
             var raced = Math.Min(races, (int)(races * gone + luck.Next()));
             yield return Entry(EventGroup, i, (int)(each * raced));
         }
@@ -255,7 +274,7 @@ public sealed class Boards(GameServer server)
     {
         var gone = Math.Clamp((now - Calendar.BoardStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)gone, 6);
-        // Nobody is the best every week.
+        // The order of the teams changes every week.
         var form = Enumerable.Range(0, LeagueTeams).ToArray();
         new Dice("form", league, week).Shuffle(form);
         for (var i = 0; i < LeagueTeams; i++)
@@ -264,7 +283,7 @@ public sealed class Boards(GameServer server)
             var rhythm = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
             var final = Purses[league] * Math.Pow(1 - form[i] / (double)LeagueTeams, 2);
-            // A day's prize money comes race by race, at hours of its own.
+            // A day's prize money comes race by race, at different hours for each team.
             var races = rhythm.Between(3, 8);
             var raced = gone >= 7 ? 1 : Math.Min(1, Math.Floor((gone - today) * races + rhythm.Next()) / races);
             yield return Entry(league.ToString(), i, (int)(final * (days.Take(today).Sum() + days[today] * raced) / days.Sum()));
@@ -280,13 +299,13 @@ public sealed class Boards(GameServer server)
 
     private static bool IsComputer(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
-    /// <summary>Among whom a computer team stands on a board, and its number there.</summary>
+    /// <summary>The group of a computer team and its number there, read from its ID; null if the ID has another form.</summary>
     private static (string Group, int Team)? PlaceOf(string id) =>
         id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
 
     private PlayerRecord Other(ISession session, string id) => server.Find(session, id);
 
-    /// <summary>What anybody may see of another player: how he dresses his cars and his card.</summary>
+    /// <summary>What anybody may see of another player: the liveries of his cars and the looks of his team.</summary>
     public Dictionary<string, string> PublicData(ISession session, string id)
     {
         if (IsComputer(id))
@@ -299,7 +318,7 @@ public sealed class Boards(GameServer server)
             .ToDictionary();
     }
 
-    /// <summary>Like players, computer teams buy their cars and liveries in the shop.</summary>
+    /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>
     private int Paint(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
 
     private static Dictionary<string, string> Dress(string id)
@@ -321,7 +340,7 @@ public sealed class Boards(GameServer server)
 
     private static int Fame(int team) => (int)(12000 * Math.Pow(1 - team / (double)FamousTeams, 2));
 
-    /// <summary>Nobody becomes famous in the first tiers, or wins a better league's purse there.</summary>
+    /// <summary>The lowest tier that a computer team can be in: nobody gets famous, or into one of the better leagues, in the first tiers.</summary>
     private static int LowestTier(string group, int team) => Math.Min(6, group == FamousGroup ? Fame(team) / 600 : 2 * (int)Purses.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
@@ -337,7 +356,7 @@ public sealed class Boards(GameServer server)
             {
                 PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6),
                 TotalPlacements = races * life.Between(4, 9),
-                // The best of a tournament's field have been there before.
+                // The ten best teams of a tournament have won some before.
                 TournamentsWon = tournament is >= 0 and < 10 ? life.Between(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {

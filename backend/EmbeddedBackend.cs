@@ -29,7 +29,7 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
 
     public void Update()
     {
-        // What an answer sets off belongs to the next frame.
+        // Requests that the callbacks send meanwhile wait for the next frame.
         for (var count = _waiting.Count; count > 0 && _waiting.TryDequeue(out var request); count--) request();
     }
 

@@ -10,8 +10,7 @@ namespace Backend;
 public sealed record KeptEvent(DateTime At, string Type, string Session, string Body);
 
 /// <summary>
-/// Keeps what happened in the games of those who said yes. A package that is sent again, because its answer got lost, adds
-/// nothing.
+/// Stores the usage events of players who have agreed to that. A package that is sent again, because its answer got lost, adds nothing.
 /// </summary>
 public static class EventCollector
 {
@@ -28,7 +27,10 @@ public static class EventCollector
         return new() { Key = key };
     }
 
-    /// <summary>Whoever has changed careers on this installation said yes for all of them, and now no. Nobody else knows its name.</summary>
+    /// <summary>
+    /// Deletes the events of an installation in all careers that were played on it: its player agreed for all of
+    /// them, and has now changed his mind. Nobody else knows the installation's name, so that is proof enough.
+    /// </summary>
     public static DoneReply Forget(ISession session, ForgetEventsRequest request)
     {
         foreach (var player in session.Query("SELECT player FROM event_sources WHERE source = $1", row => row.GetString(0), request.Source))
@@ -52,13 +54,11 @@ public static class EventCollector
     private static DateTime Since(ISession session, string player, string source) =>
         Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
-    /// <summary>What a player's events may take together, in letters, and how much each takes beside its text.</summary>
+    /// <summary>How many characters a player's events may take in total, and how many each one counts in addition to its text.</summary>
     private const int RoomForEvents = 10_000_000, RoomBeside = 100;
 
-    /// <summary>Nobody fills the disk with them, neither with many nor with long ones.</summary>
-    /// <param name="letters">
-    /// So many have just been added. All are measured now and then only: that takes longer with each, and games send some every five seconds.
-    /// </param>
+    /// <summary>Deletes a player's oldest events if he has too many, so that nobody can fill the disk.</summary>
+    /// <param name="letters">How many characters were just added: the more, the likelier all events are measured now. Each time would take too long.</param>
     private static void KeepTheNewest(ISession session, string player, int letters)
     {
         if (RandomNumberGenerator.GetInt32(LargestBody) < letters)
@@ -68,7 +68,7 @@ public static class EventCollector
 
     private const int LargestCounter = 2_000;
 
-    /// <summary>How the sending itself fares.</summary>
+    /// <summary>Stores a game's report on how well the sending of events works.</summary>
     public static DoneReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
     {
         if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw Refused("The counter doesn't come from a known installation.");
@@ -92,7 +92,10 @@ public static class EventCollector
 
     private const int LogsPerCall = 101;
 
-    /// <summary>A second way for the same, kept with them: whoever has said no has no installation here, and nothing is kept.</summary>
+    /// <summary>
+    /// Stores the game's logs with the usage events. The installation of a
+    /// player who hasn't agreed to those is unknown here, so nothing is stored.
+    /// </summary>
     public static void Log(ServerCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);
@@ -122,7 +125,10 @@ public static class EventCollector
     private static KeptEvent Read(System.Data.Common.DbDataReader row) =>
         new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
-    /// <summary>The player stays locked: if he were forgotten before his events are stored under this key, they would stay.</summary>
+    /// <summary>
+    /// The key of an installation; null if it is unknown. Locks the player: if his events
+    /// were deleted while others are being stored under this key, those would stay.
+    /// </summary>
     private static string? KeyOf(ISession session, string player, string source)
     {
         session.Lock(player);
@@ -134,7 +140,7 @@ public static class EventCollector
 
     public static string Checksum(string body, string key) => Convert.ToBase64String(HMACSHA1.HashData(Encoding.UTF8.GetBytes(key), Encoding.UTF8.GetBytes(body)));
 
-    /// <summary>All of them, or none of a package that has another shape.</summary>
+    /// <summary>All events of a package. If one of them is malformed, the whole package is refused.</summary>
     private static List<KeptEvent> Read(EventPackageRequest package)
     {
         try

@@ -3,7 +3,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>All server functions by their names on the wire. The class that carries them out is called like their interface.</summary>
+/// <summary>All server functions by their names on the wire. The class that carries them out is named like their interface, without the I.</summary>
 public static class FunctionTable
 {
     public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)

@@ -13,8 +13,8 @@ public sealed partial class GameServer
     private long _swept;
 
     /// <summary>
-    /// Who wanted to be forgotten seldom comes back to have it done, nor does he who left a thousand answers behind: whoever logs in
-    /// next sees to it, or the clock.
+    /// Deletes old replies, and the accounts whose time to be deleted has come. Their players seldom
+    /// come back for that, so it happens at anybody's login or by the timer, at most once an hour.
     /// </summary>
     private void Sweep()
     {
@@ -23,7 +23,7 @@ public sealed partial class GameServer
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.TheGone(session, new(now))) session.Lock(player);
-            // Whoever keeps his account in this very moment, through another service, has done so by now.
+            // Asked again once all are locked: through another service, a player may just have decided to keep his account.
             foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
             return true;
@@ -38,11 +38,14 @@ public sealed partial class GameServer
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
-            // In an hour, then.
+            // It is tried again in an hour.
         }
     }
 
-    /// <summary>A team's luck hangs on it: a run that is repeated by its seed has the same players again, but none who has been deleted.</summary>
+    /// <summary>
+    /// A new player's ID, on which his luck depends: a run with the same seed gives the same
+    /// IDs again. The day is part of them, so that nobody gets the ID of a deleted player.
+    /// </summary>
     private string NewId(ISession session, DateTime now)
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
@@ -50,7 +53,7 @@ public sealed partial class GameServer
             if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
-    /// <summary>Of the game that opened the career last.</summary>
+    /// <summary>The key of a value that identifies the game that opened the career last.</summary>
     internal const string RunKey = "$machine";
 
     private LoginReply Login(ISession session, LoginRequest request, bool hasFolder)
@@ -71,7 +74,7 @@ public sealed partial class GameServer
             if (!request.CreateAccount)
                 throw new BackendFailure(BackendErrorCode.AccountNotFound, "This device has no account yet.");
             player = PlayerRecord.Create(session, NewId(session, now), now);
-            // Plainly inserted: of two first logins at the same moment one fails, is run again and finds the other's account.
+            // A plain INSERT: of two first logins at the same moment, one fails, is run again and finds the other's account.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
         }
 
@@ -81,9 +84,10 @@ public sealed partial class GameServer
             NewAccount.Fill(call, request.Newcomer);
             if (request.IsSeasoned) NewAccount.Season(call);
         }
-        // What a newer version has noted in the career would be lost where this one writes it anew. The game says that it can't go on with it.
+        // A career that a newer version has played is left alone: writing it here would lose
+        // what only that version stores. The game tells the player that it can't go on with it.
         if (!AccountFunctions.IsOfNewerVersion(call)) Housekeeping.OnLogin(call);
-        // A game that stands open on another machine knows nothing of what will be done here. It has to log in again, also for a race.
+        // A game that is still open on another machine knows nothing of what is done here. Its sessions end, so it has to log in again, even to race.
         var run = Hash(request.Run ?? device);
         if (player.Get(RunKey, () => run) != run)
         {
@@ -96,7 +100,8 @@ public sealed partial class GameServer
         player.LoggedIn(now);
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
         player.Save();
-        // Once he has had it deleted, the folder's other careers are still none of his: they belong to second windows.
+        // Notes which player's folder this is. Even after he has had his career
+        // deleted, the folder's other ones aren't his: they belong to second windows.
         if (hasFolder) session.Note("owner", player.Id);
 
         return new LoginReply
@@ -113,7 +118,7 @@ public sealed partial class GameServer
         };
     }
 
-    /// <summary>The record of whoever logs in; one that doesn't read comes back from a copy first.</summary>
+    /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is restored from a copy first.</summary>
     private PlayerRecord? Own(ISession session, string id, DateTime now)
     {
         session.Lock(id);
@@ -130,7 +135,10 @@ public sealed partial class GameServer
     private static string? OwnerOf(ISession session, string hash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
 
-    /// <summary>Each is stored for good. A player whose machines are wiped every night has some hundreds in time.</summary>
+    /// <summary>
+    /// How many devices, accounts and keys can open one career. Each is stored for good,
+    /// and a player whose machines are wiped every night gets some hundreds in time.
+    /// </summary>
     private const int MostIdentities = 1000;
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
@@ -143,7 +151,8 @@ public sealed partial class GameServer
         if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
-        // What nothing opens any more its player can't have deleted either. Until then whoever keeps the service can give it back.
+        // Nothing opens the other career any more, so its player can't have it deleted. That
+        // happens by itself after a year; until then, whoever runs the service can give it back.
         if (owner != null && CountIdentities(session, owner) == 0) With(session, owner, call =>
         {
             new AccountFunctions(call).DeleteIn(TimeSpan.FromDays(365));
@@ -163,7 +172,7 @@ public sealed partial class GameServer
 
     // ---- recovery keys ----
 
-    /// <summary>Of the key that opens this career; the key itself is not kept.</summary>
+    /// <summary>Where the hash of the career's recovery key is stored; the key itself isn't kept.</summary>
     internal const string RecoveryKeyHash = "$recoveryKey";
 
     private static RecoveryKeyReply MakeRecoveryKey(PlayerRecord player)
@@ -186,10 +195,16 @@ public sealed partial class GameServer
 
     // ---- sessions ----
 
-    /// <summary>Tickets end with the version: a game that stays open while its service is updated has to log in, and hears whether it still fits.</summary>
+    /// <summary>
+    /// The hash under which a ticket is stored. The version is part of it: a game that stays
+    /// open while its service is updated has to log in again, and learns whether it still fits.
+    /// </summary>
     private string SessionHash(string ticket) => Hash(ticket + _options.ClientVersion);
 
-    /// <summary>Whoever holds the ticket speaks for the player, after a restart too. Only its hash is stored.</summary>
+    /// <summary>
+    /// Opens a session and returns its ticket. Whoever has that can act
+    /// for the player, even after a restart, so only its hash is stored.
+    /// </summary>
     private string Open(ISession session, string player, DateTime now)
     {
         var old = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
@@ -204,7 +219,10 @@ public sealed partial class GameServer
 
     private const int MostRemembered = 100_000;
 
-    /// <summary>Whose each ticket was when it was last used. Whoever is asked in vain for a stranger's needs no storage for that.</summary>
+    /// <summary>
+    /// The players of the tickets that were used lately. The service tells players from
+    /// strangers by them, so calls with made-up tickets can't keep the storage busy.
+    /// </summary>
     private readonly ConcurrentDictionary<string, Holder> _holders = [];
 
     private readonly record struct Holder(string Player, DateTime Seen);
@@ -215,12 +233,13 @@ public sealed partial class GameServer
         _holders[ticket] = new(player, Clock.UtcNow);
     }
 
-    /// <returns>The player whose ticket it was a short while ago; none for one that is made up, or wasn't used since the start.</returns>
+    /// <returns>The player whose ticket it was a short while ago; null if it is made up, or wasn't used since the start.</returns>
     public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket).Player;
 
     /// <summary>
-    /// Whether that session is that player's. Whoever comes to race has just asked for something, so as a rule that is known: he doesn't
-    /// wait behind the races that are being drawn up. In a database nobody does, and another service may have ended his session there.
+    /// Whether the ticket is that player's. He has just used it to get here, so as a rule the
+    /// answer is known, and he needn't wait while races are being drawn up. A shared database is
+    /// always asked: nobody has to wait there, and another service may have ended the session.
     /// </summary>
     public bool IsPlayer(string player, string ticket)
     {
@@ -251,7 +270,7 @@ public sealed partial class GameServer
         return known.Player;
     }
 
-    /// <summary>Who asked for something a short while ago is still there.</summary>
+    /// <summary>How many players have sent a request in the last few minutes.</summary>
     public static int CountOnline(ISession session, DateTime now) =>
         session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.Milliseconds(now - 2 * SessionNoted))[0];
 }

@@ -12,7 +12,7 @@ public sealed record BackendOptions(string Folder)
     /// <summary>The full version of the games that may play; remote configuration lists it.</summary>
     public string ClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
-    /// <summary>Opens the functions that move schedules for tests.</summary>
+    /// <summary>Whether the functions that move schedules for tests can be called.</summary>
     public bool Development { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
@@ -21,18 +21,17 @@ public sealed record BackendOptions(string Folder)
     /// <c>published</c> in the content folder.
     /// </summary>
     public string? PublishedFolder { get; init; }
-    /// <summary>The packed bundles that games get when theirs are others. By default those beside the program.</summary>
+    /// <summary>The folder of the packed bundles, which games download if their own differ. By default the one beside the program.</summary>
     public string? BundlesFolder { get; init; }
     /// <summary>Opens another storage than the profile's own file.</summary>
     public Func<IStorage>? Storage { get; init; }
-    /// <summary>Takes the server's own notes: what broke, with trace. Never secrets.</summary>
+    /// <summary>Gets what the server logs: errors with their stack trace, but never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }
 
 /// <summary>
-/// The game's backend: accounts, rules and everything that lasts. Each request is answered whole or not at all, and all that
-/// counts lies in the storage: several of these can serve one. Connections stand in front of it: in the game's own process,
-/// or on the network.
+/// The game's backend: accounts, rules and everything that lasts. Each request is carried out completely or not at all. All that
+/// counts is in the storage, so several servers can share one. Games connect to it within their own process, or over the network.
 /// </summary>
 public sealed partial class GameServer : IDisposable
 {
@@ -42,7 +41,7 @@ public sealed partial class GameServer : IDisposable
     private readonly BackendOptions _options;
     private readonly Dice _luck;
 
-    /// <summary>Asked for at the start, which fails when one has nobody to carry it out.</summary>
+    /// <summary>Read here so that the start fails if a function has no class that carries it out.</summary>
     private readonly IReadOnlyDictionary<string, FunctionTable.Entry> _functions = FunctionTable.All;
 
     private readonly ITimer _sweeper;
@@ -54,9 +53,9 @@ public sealed partial class GameServer : IDisposable
     public Shop Shop { get; }
     public MatchDesk Matches { get; }
     public GameClock Clock => _options.Clock;
-    /// <summary>Its number, as people know it.</summary>
+    /// <summary>The version that players see: its first three numbers.</summary>
     public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
-    /// <summary>The same with all that games and services of one version have to know alike.</summary>
+    /// <summary>The full version. Its last number stands for everything that games and services have to know alike.</summary>
     internal string GameVersion => _options.ClientVersion;
     public bool Development => _options.Development;
 
@@ -97,14 +96,14 @@ public sealed partial class GameServer : IDisposable
         Storage.Dispose();
     }
 
-    /// <summary>The luck of one call: calls run side by side.</summary>
+    /// <summary>New dice for one call, because calls run side by side.</summary>
     public Dice Luck()
     {
         lock (_luck) return new(_luck.NextBits());
     }
 
     /// <summary>Answers a request, or says why not.</summary>
-    /// <param name="hasFolder">Whoever asks has the folder with the careers, and so the one that was played there: no key keeps him out.</param>
+    /// <param name="hasFolder">Whether the caller has the folder with the careers. He then needs no key to open the one that was played there.</param>
     public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, bool hasFolder = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
@@ -143,7 +142,7 @@ public sealed partial class GameServer : IDisposable
         BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
     }
 
-    /// <returns>Why it can't be done here, if it can't.</returns>
+    /// <returns>Why the record can't be repaired here; null if it was.</returns>
     internal string? Repair(UnreadableRecord record)
     {
         try
@@ -196,7 +195,7 @@ public sealed partial class GameServer : IDisposable
         return result;
     }
 
-    /// <summary>Does the same for a test or a tool, behind the functions' backs.</summary>
+    /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
     public T Change<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => With(session, player, change));
 
     public void Change(string player, Action<ServerCall> change) => Change(player, call =>
@@ -280,7 +279,7 @@ public sealed partial class GameServer : IDisposable
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendFailure(BackendErrorCode.NameTaken, "This name is already taken.");
-        // Whoever has chosen a name has it for good, and pays for another one.
+        // The old name is noted if the player chose it himself: a new one costs, and if he doesn't pay for that, he gets this one back.
         if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
@@ -326,16 +325,22 @@ public sealed partial class GameServer : IDisposable
 
     private static readonly TimeSpan RepliesKept = TimeSpan.FromHours(1);
 
-    /// <summary>What a player's answers may take together, in letters, and how much each takes beside its text.</summary>
+    /// <summary>How many characters a player's stored replies may take in total, and how many each one counts in addition to its text.</summary>
     private const int RoomForReplies = 250_000, RoomBeside = 100;
 
-    /// <summary>Now and then, since it looks at all of them. Nobody can make the service keep more by asking faster.</summary>
+    /// <summary>
+    /// Deletes a player's oldest replies if he has too many, so that nobody can make the service
+    /// keep more by calling faster. Called only now and then, because it reads all of them.
+    /// </summary>
     private static void ForgetReplies(ServerCall call) => call.Session.Execute("""
         DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
             (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
         """, call.Player.Id, RoomForReplies, RoomBeside);
 
-    /// <summary>A call whose answer got lost on the way is sent again, before any other: it must not happen twice, and its answer still holds.</summary>
+    /// <summary>
+    /// Carries out a call that changes something only once. If its answer was lost,
+    /// the game sends the call again before any other, and gets the stored answer.
+    /// </summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
         if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
@@ -348,7 +353,7 @@ public sealed partial class GameServer : IDisposable
         // Written before the record is saved: saving may replace what the result refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
-        // Where nothing has changed, the same may be asked again.
+        // A call that has changed nothing can simply be carried out again.
         if (callId != null && session.Changes > before)
         {
             if (call.Random.Next(40) == 0) ForgetReplies(call);

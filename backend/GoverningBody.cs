@@ -3,28 +3,29 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The body that bans a strategy each week by public vote. The computer teams' votes and picks follow from the week, so the
-/// schedule can be told for any time without having been kept.
+/// The body that bans a strategy each week by public vote. How the computer
+/// teams vote, and what they ban, depends only on the week, so it isn't stored.
 /// </summary>
 public static class GoverningBody
 {
     private const int ComputerVotes = 200;
 
-    /// <summary>What one player's vote brings with it.</summary>
+    /// <summary>How many votes the vote of one player counts for.</summary>
     public const int Followers = 30;
 
-    /// <summary>So many strategies players of the top tier may ban for a week.</summary>
+    /// <summary>How many strategies the players of the top tier can ban for a week, all together.</summary>
     public const int MostPicks = 8;
 
-    /// <param name="player">He is told whether he may still choose a ban.</param>
+    /// <param name="player">The player who asks: the schedule tells him whether he may still choose a ban.</param>
     public static GMAData Schedule(GameServer server, ISession session, DateTime now, string player)
     {
         var week = Calendar.WeekIndex(now);
         return new()
         {
-            // Next week's ban is still voted on: a game that runs over the turn finds no running one and asks again.
+            // Only this week's ban: next week's is still being voted on. A game that
+            // stays open into the next week finds no current ban, and asks again.
             PublicBanEvents = [Public(server, session, week)],
-            // Next week's picks are made under next week's entry, in which games see the last one.
+            // The last entry is next week's: players choose their bans for it now.
             T7BanEvents = [EndGame(server, session, week), EndGame(server, session, week + 1, player)],
         };
     }
@@ -71,7 +72,8 @@ public static class GoverningBody
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var picks = Picks(session, week);
-        // Whoever builds engines of his own has a say. An empty place invites him to it, or says that there are enough.
+        // Players who build their own engine may ban a strategy, too. An empty
+        // entry invites the player to do so, or tells him that enough are banned.
         var isAsked = player != null && !picks.Exists(pick => pick.PlayerId == player)
             && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
         if (isAsked) picks.Add(new() { PlayerId = player! });
@@ -83,7 +85,7 @@ public static class GoverningBody
         };
     }
 
-    /// <summary>What players have had banned for a week. It holds, whoever else comes into the top tier.</summary>
+    /// <summary>The strategies that players have had banned for a week. They stay banned, whoever else reaches the top tier meanwhile.</summary>
     public static List<GmaBannedT7Strat> Picks(ISession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
@@ -93,7 +95,7 @@ public static class GoverningBody
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1)))
         }, PlayerStatistics.Bans, week).FindAll(static pick => pick.BannedStratId != "");
 
-    /// <summary>In older careers only the team's own record tells what it has had banned.</summary>
+    /// <summary>Adds the player's bans to his statistics, by which they are found. In older careers they are only in his own record.</summary>
     public static void NotePicks(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])

@@ -41,7 +41,7 @@ public static class Grants
         return true;
     }
 
-    /// <summary>A card in its first state, unless it is owned already.</summary>
+    /// <summary>Gives a card in its first state; null if the player has it already.</summary>
     public static ItemInstance? GiveCard(this ServerCall call, string id)
     {
         if (call.Player.Owns(id)) return null;
@@ -54,7 +54,7 @@ public static class Grants
         return call.Player.Grant(id, id[..2], call.Now, state);
     }
 
-    /// <summary>Every card that is open to the player and not yet his: what completing a class brings.</summary>
+    /// <summary>Gives every card that is open to the player and not yet his, as after completing a class.</summary>
     public static List<ItemInstance> GiveOpenCards(this ServerCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
@@ -62,7 +62,7 @@ public static class Grants
             .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
     }
 
-    /// <summary>What was added, or none when the player had it already: the game adds what it is told.</summary>
+    /// <summary>Gives a reward and returns what was added; null if the player had it already, because the game adds whatever it is told.</summary>
     public static GlobalPlayerResult? Give(this ServerCall call, GlobalPlayerReward reward)
     {
         var (type, value) = (reward.rewardType, reward.rewardValue);
@@ -107,7 +107,7 @@ public static class Grants
 
     private const int TokensForLook = 5, TokensForLivery = 15;
 
-    /// <summary>Nobody wins nothing: who has the prize already, or no room for it, gets tokens.</summary>
+    /// <summary>Gives a prize. A player who has it already, or no room for it, gets tokens instead.</summary>
     public static GlobalPlayerResult Win(this ServerCall call, GlobalPlayerReward prize) =>
         call.Give(prize) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0) ? given : call.Give(new GlobalPlayerReward
         {
@@ -116,7 +116,7 @@ public static class Grants
 
     public static List<GlobalPlayerResult> Win(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.Win)];
 
-    /// <returns>The tokens that came in its place; none when the look is new.</returns>
+    /// <returns>The tokens that were given instead; 0 if the look is new.</returns>
     public static int WinLook(this ServerCall call, CosmeticType type, string id)
     {
         var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensForLivery : TokensForLook;
@@ -124,7 +124,7 @@ public static class Grants
         return tokens;
     }
 
-    /// <summary>The prizes for a place on a board, written down with what they really brought.</summary>
+    /// <summary>Gives the prizes for a place on a board, and notes in <paramref name="won"/> what they really brought.</summary>
     public static void Win(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
     {
         call.Player.Earn(CurrencyType.Money, money);

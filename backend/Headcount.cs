@@ -3,18 +3,18 @@ using System.Collections.Concurrent;
 namespace Backend;
 
 /// <summary>
-/// Counts how many players stand ahead of somebody on a board. On a long one that takes a while, so what was counted holds for some
-/// seconds, and the next is counted from there: nobody notices one more or less behind a thousand others.
+/// Counts how many players are ahead of somebody on a board. On a long one that takes a while, so a count is kept for
+/// some seconds, and the next one starts from it: nobody notices one player more or less behind a thousand others.
 /// </summary>
 public sealed class Headcount
 {
-    /// <summary>So many are counted anew each time.</summary>
+    /// <summary>Counts below this number aren't kept.</summary>
     public const int AlwaysCounted = 1000;
 
     private const int MostBoards = 100;
     private static readonly TimeSpan Holds = TimeSpan.FromSeconds(10);
 
-    /// <summary>By score, how many have more.</summary>
+    /// <summary>For each score that was counted: how many players have more.</summary>
     private sealed record Marks(long Made)
     {
         public readonly SortedList<int, int> Ahead = [];
@@ -24,7 +24,7 @@ public sealed class Headcount
 
     public int All(ISession session, string board, int version) => Ahead(session, board, version, 0);
 
-    /// <param name="player">Of those with the same score, the ones whose id comes before his are ahead too.</param>
+    /// <param name="player">If given, players with the same score whose ID comes before his are ahead, too.</param>
     /// <param name="isExact">Counts anew in any case.</param>
     public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
     {
@@ -37,7 +37,7 @@ public sealed class Headcount
         return ahead + (equals?.Invoke()[0] ?? 0);
     }
 
-    /// <returns>The next higher score of which the place is known.</returns>
+    /// <returns>The nearest score, from this one upwards, whose count is known; <see cref="int.MaxValue"/> and 0 if there is none.</returns>
     private (int Value, int Ahead) Nearest(string board, int version, int value)
     {
         if (!_boards.TryGetValue((board, version), out var marks) || Environment.TickCount64 - marks.Made > Holds.TotalMilliseconds) return (int.MaxValue, 0);

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>What time brings about while nobody looks, and what keeps every career going.</summary>
+/// <summary>Finishes what became due while the player was away, and keeps every career going.</summary>
 public static class Housekeeping
 {
     public static void OnLogin(ServerCall call)
@@ -16,7 +16,7 @@ public static class Housekeeping
         Pictures.HideForgotten(call);
         FinishWork(call);
         RestoreClosedParts(call);
-        // Newcomers get them when they choose theirs. Whoever skipped that has them as well.
+        // Newcomers get the first cars when they choose theirs. Players who have skipped that get them here.
         if (!TutorialFunctions.IsLed(call)) CarFunctions.GiveFirstCars(call);
         CosmeticFunctions.GiveReached(call);
         DilemmaFunctions.AskAgain(call);
@@ -34,8 +34,8 @@ public static class Housekeeping
     private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
-    /// When the machine's clock has been set back, things would end years from now. Nothing takes longer than it takes when
-    /// begun now.
+    /// Shortens waits that would end years from now, because the machine's
+    /// clock has been set back. Nothing takes longer than if it were begun now.
     /// </summary>
     private static void HealClock(ServerCall call)
     {
@@ -46,7 +46,7 @@ public static class Housekeeping
             running.EndTime = Sooner(running.EndTime, project.buildTimeMins);
         foreach (var building in call.Parts.Building)
             if (building != null) building.EndTime = Sooner(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
-        // How long he runs hangs on the series in which he was signed.
+        // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
         call.Sponsor.endTime = Sooner(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
         {
@@ -107,7 +107,7 @@ public static class Housekeeping
         return owned.State.TemporaryTraits;
     }
 
-    /// <summary>Completed projects, and the engineer as long as he has a contract.</summary>
+    /// <summary>Adds up the bonuses of completed projects, and of the engineer as long as he has a contract.</summary>
     public static void RefreshBonuses(ServerCall call)
     {
         var headquarters = call.Headquarters;
@@ -121,7 +121,7 @@ public static class Housekeeping
         headquarters.FrontendBonuses = [.. bonuses];
     }
 
-    /// <summary>Other players see the frame by these tags. The first one counts: gold.</summary>
+    /// <summary>Sets the tags by which other players see a membership's frame. Gold comes before silver, because the first one counts.</summary>
     public static void RefreshTags(this ServerCall call)
     {
         var kinds = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values;
@@ -133,12 +133,12 @@ public static class Housekeeping
         foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
-    /// <summary>Until the next race has been driven nobody is rescued a second time.</summary>
+    /// <summary>Set once a player was rescued: he isn't rescued again before he has driven a race.</summary>
     public const string RescuedKey = "$rescued";
 
     /// <summary>
-    /// Nobody gets stuck: who can't pay the next fee and the cheapest contract that is due is lifted to that, and both drivers
-    /// talk again. It happens once for each race, or spending everything and coming back would be a living.
+    /// Keeps a player from getting stuck. If he can't pay the next entry fee and the cheapest contract that is due, his money is raised
+    /// to that, and both drivers talk to him again. Only once for each race, otherwise it would pay to spend everything and come back.
     /// </summary>
     public static void Rescue(ServerCall call)
     {
@@ -157,8 +157,8 @@ public static class Housekeeping
     }
 
     /// <summary>
-    /// Who is offended gets over it in some races, and without drivers there are none. When nobody else is left to talk to,
-    /// the team's own drivers come back on their old terms.
+    /// Offended drivers talk again after some races, but without drivers there can't be any. So
+    /// if nobody else is left to talk to, the team's own drivers come back on their old terms.
     /// </summary>
     public static void KeepSeatsFilled(ServerCall call)
     {

@@ -13,7 +13,7 @@ public sealed partial class MatchDesk
     private const string RoomsKey = "GroupsServerData";
     private const int MostFriends = 200;
 
-    /// <summary>Codes end with them, so no two servers have the same.</summary>
+    /// <summary>The letters with which the codes of a server's rooms end. No two servers have the same.</summary>
     private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(known => known.Key == key).Server is { Letters.Length: RoomCodes.OfServer } own) return own.Letters;
@@ -25,7 +25,7 @@ public sealed partial class MatchDesk
         }
     }
 
-    /// <summary>By the end of a code games find the server that holds the room.</summary>
+    /// <summary>Adds the addresses of the servers that hold rooms. Games find the right one by the end of a room's code.</summary>
     private Dictionary<string, string> NameRooms(ISession session, Dictionary<string, string> data)
     {
         var key = server.TitleData.StoredKey(RoomsKey);
@@ -49,7 +49,8 @@ public sealed partial class MatchDesk
 
     public LobbyPass? EnterLobby(string player, string code) => server.Change(player, call =>
     {
-        // The race that he has paid for may run on another server. This one's would take its place, and neither result nor fee come back.
+        // A player whose paid race still runs on another server stays out: a race from
+        // this room would take its place, and neither result nor fee would come back.
         if (call.Place.Series < EventClock.FirstSeries || !Forget(call)) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
@@ -60,7 +61,10 @@ public sealed partial class MatchDesk
         if (RoomOf(call.Player) == code) call.Player.Remove(GroupKey);
     });
 
-    /// <summary>Rooms end with the server that holds them. After an update the game doesn't look for the old one, so nobody else would.</summary>
+    /// <summary>
+    /// Takes the player out of a room from before an update. Its server is gone, and
+    /// after an update the game doesn't look for it, so nothing else would clear it.
+    /// </summary>
     public void ForgetRoom(ServerCall call)
     {
         if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != server.GameVersion) call.Player.Remove(GroupKey);
@@ -81,14 +85,17 @@ public sealed partial class MatchDesk
     private List<int> RainOver(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
-    /// <summary>They neither drive nor show, but keep their places behind everybody else.</summary>
+    /// <summary>
+    /// Puts the computer teams last on the grid: in races of friends only,
+    /// they neither drive nor are shown, but still have their places.
+    /// </summary>
     private static void PutComputersLast(List<PlayfabQualifyingPlayerResult> cars)
     {
         var place = (short)0;
         foreach (var car in cars.OrderBy(car => ComputerTeams.TryParse(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
     }
 
-    /// <summary>Whoever races in one room knows the others from then on.</summary>
+    /// <summary>Makes players who race from the same room friends of each other.</summary>
     private static void MakeFriends(ServerCall[] players)
     {
         foreach (var call in players)

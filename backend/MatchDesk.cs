@@ -4,14 +4,14 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>The match that a player is in. The fee went with him.</summary>
+/// <summary>The match that a player is in, with the fee that he has paid for it.</summary>
 public sealed class PlayerMatch
 {
     public string Id = "", Server = "";
     public PaidFee Fee = new();
     public RaceTicket Ticket = new();
 
-    /// <summary>It runs in the player's own game, and ends with that.</summary>
+    /// <summary>Whether the match runs in the player's own game, and ends with that.</summary>
     public bool IsAtHome;
 }
 
@@ -22,13 +22,16 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
     private const int Places = 10;
 
-    /// <summary>A server that has been silent for so long is gone, and its races with it.</summary>
+    /// <summary>A server that hasn't reported for this long is gone, and its races with it.</summary>
     private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
 
-    /// <summary>One that slept, or had no way to the storage, finds its letters again: friends still use its rooms' codes.</summary>
+    /// <summary>
+    /// A server that was only asleep, or cut off from the storage, gets its
+    /// letters back within this time: friends still use the codes of its rooms.
+    /// </summary>
     private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
 
-    /// <summary>Whoever was here so short a time ago may join a race. Sessions are noted every few minutes only.</summary>
+    /// <summary>A player who was active this recently may still join a race. Sessions note that only every few minutes.</summary>
     private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
@@ -36,8 +39,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
 
     /// <summary>
-    /// Those of this process, and when they last wanted to report. Whether that reached the storage or not, nobody knows better that
-    /// they live.
+    /// The match servers of this process, with their last report and its
+    /// time. They count as alive even if a report didn't reach the storage.
     /// </summary>
     private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
 
@@ -57,13 +60,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     {
         var (servers, living, now) = LookAround(session);
         var own = ServerPrefix + report.Instance;
-        // A career file is open in this process only, which knows that the server lives: nothing new, nothing to write.
+        // A career file is open in this process only, which knows by itself that the server lives. So an unchanged report isn't written.
         if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, known) in servers.Where(known => known.Key != own))
-            // An address has room for one: whoever was there before is gone. If he isn't, because a name leads to two machines, he comes back.
+            // Only one server can run at an address, so an earlier one there is gone. If it
+            // isn't, because a host name leads to two machines, its next report brings it back.
             if (isFirst && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
-            // The storage is back. Whoever was there before it went has as long as ever to say so.
+            // The storage was away and is back. Servers that were alive before get a whole lease to report again.
             else if (living.Contains(known) && Silence(known, now) > Lease)
             {
                 known.At = Calendar.Milliseconds(now);
@@ -74,14 +78,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return letters;
     }
 
-    /// <summary>A career file is open in one process only: what raced with the last one went down with it.</summary>
+    /// <summary>Forgets all match servers. A career file is open in one process only, so the servers of the last one went down with it.</summary>
     public void CloseAll() => server.Storage.Transaction(session =>
     {
         session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
         return true;
     });
 
-    /// <summary>The server stops, and leaves nothing behind.</summary>
+    /// <summary>Call when a match server stops, to forget it.</summary>
     public void Close(string instance)
     {
         _here.TryRemove(instance, out _);
@@ -98,8 +102,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private static TimeSpan Silence(KnownServer known, DateTime now) => (now - Calendar.FromMilliseconds(known.At)).Duration();
 
     /// <summary>
-    /// All servers, and those that live. When nobody at all has been heard for a lease, it was the storage that was away, and those live
-    /// who did when it went; but of its own servers this process knows when they fell silent.
+    /// All match servers, those of them that are alive, and the storage's time. If none has reported for a whole lease, the storage
+    /// itself was away, and those are alive that were when it went. This process knows by itself which of its own servers are alive.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
     {
@@ -111,16 +115,24 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         bool Lives(KnownServer known) => _here.TryGetValue(known.Report.Instance, out var own) ? !HasGone(own.At) : Silence(known, from) <= Lease;
     }
 
-    /// <summary>While the machine sleeps, its servers do too.</summary>
+    /// <summary>
+    /// Whether a server of this process hasn't reported for too long. Time that
+    /// the machine has slept doesn't count, because its servers slept, too.
+    /// </summary>
     private bool HasGone(TimeSpan last) => server.Clock.Ran - last > Lease;
 
     private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => !HasGone(own.At)).Select(own => own.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
-    /// <summary>While several services are updated one after the other, some are still of the version before.</summary>
+    /// <summary>
+    /// Whether a match server lets in players of this version. While several
+    /// services are updated one after the other, some still have the version before.
+    /// </summary>
     private bool LetsIn(MatchServerReport report) => report.Version == server.GameVersion;
 
-    /// <summary>Remote configuration names the server that has the player's match, or else one for the race that he wants.</summary>
+    /// <summary>
+    /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
+    /// </summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
     {
         data = NameRooms(session, data);
@@ -135,8 +147,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     }
 
     /// <summary>
-    /// Whoever has paid for the same race is sent to the same server, or they would never meet. Each race prefers another one, so they share
-    /// the work; a full one is passed over. Everybody else goes to the emptiest.
+    /// Players who have paid for the same race get the same server, or they would never meet. Each race prefers a
+    /// different one, so that they share the work; a full one is passed over. All other players get the emptiest one.
     /// </summary>
     private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
     {
@@ -167,7 +179,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         };
     }
 
-    /// <remarks>One more than these players are is enough to know.</remarks>
+    /// <remarks>Reading one player more than the given ones is enough to know.</remarks>
     public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
         "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About), players.Count + 1)
         .Exists(player => !players.Contains(player)));
@@ -180,7 +192,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         // Always in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        // Whoever took his fee back at the last moment stays at home, and the others race. So do all when the day turned while they waited.
+        // A player who took his fee back at the last moment is left out, and the
+        // others race. If the race's day ended while they waited, all are left out.
         if (wish.Lobby == null) calls = Array.FindAll(calls, call => WishOf(call, wish.Mode) == wish);
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
         var plan = Draw(id, wish, calls, out var teams);
@@ -225,7 +238,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);
         var hired = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
-        // Where teams are lent, each computer team drives another one that no player has chosen.
+        // Where an event lends teams, each computer team gets a different one that no player has chosen.
         var lent = new Queue<EventSelectTeamData>(held?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
         var introduced = shown = [];
         var teams = Array.ConvertAll(ids, id =>
@@ -248,13 +261,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, wish.Series, seed)).ToArray()),
         };
 
-        // Some championships turn the grid round, and ask for less.
+        // In championships that reverse the grid, sponsors ask for less. Other
+        // races aren't reversed, so for them the series' first championship counts.
         var usual = wish.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = Introduce(ids, plan, usual.SponsorObjectiveOffset);
         return plan;
     }
 
-    /// <summary>Who races, whom he measures himself with, and what his sponsor asks for.</summary>
+    /// <summary>The teams of the race, each with its rival and with what its sponsor asks for.</summary>
     private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
     {
         var (wish, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
@@ -268,8 +282,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
     }
 
-    /// <summary>Neighbours in strength measure themselves with each other.</summary>
-    /// <param name="isLast">Who is only taken where nobody else is left: friends measure themselves with friends.</param>
+    /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
+    /// <param name="isLast">Whether a team becomes a rival only if no other is left: friends get friends as rivals.</param>
     private static int[] PairRivals(int[][] powers, Func<int, bool> isLast)
     {
         int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLast).ThenBy(team => powers[team].Sum())];
@@ -278,7 +292,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return rivals;
     }
 
-    /// <param name="wish">Wet, dry, or as it comes.</param>
+    /// <param name="wish">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
     private int DrawWeather(CircuitEntry circuit, Dice luck, int? wish = null)
     {
         if (wish == 0) return luck.Pick(RainOver(circuit));
@@ -302,7 +316,10 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     // ---- The end of a match ----
 
-    /// <summary>Whose record doesn't read keeps nobody else waiting. He has his turn when it is whole again.</summary>
+    /// <summary>
+    /// Settles the match for each player who is still in it. One whose record can't be read
+    /// doesn't hold up the others: he is left out, and settled when the match server tries again.
+    /// </summary>
     private void ForEach(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
     {
         UnreadableRecord? broken = null;
@@ -324,7 +341,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             {
                 broken = record;
             }
-        // What can't be mended here is for whoever runs the service; the others' race is over all the same.
+        // After a repair, this exception makes the match server try again. A record that can't be
+        // repaired here is up to whoever runs the service, and the race is over for the others.
         if (broken != null && server.Repair(broken) == null) throw broken;
     }
 
@@ -347,7 +365,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public void Cancel(MatchPlan match) => ForEach(match, GiveFeeBack);
 
-    /// <summary>The player has it again as if he had not raced; the game offers it to him.</summary>
+    /// <summary>Gives the player his fee as if he hadn't raced yet; the game offers to pay it back.</summary>
     private static void GiveFeeBack(ServerCall call, PlayerMatch own)
     {
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
@@ -358,11 +376,11 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public void Leave(MatchPlan match, string player) => server.Change(player, call =>
     {
-        // His game says so, too, but that may take longer.
+        // The player's game reports that he has left, too, but that may take longer.
         if (IsIn(match, call)) new PostRaceFunctions(call).GiveUp();
     });
 
-    /// <returns>The match that was left; none when there was none.</returns>
+    /// <returns>The match that the player has left; null if he was in none.</returns>
     public static PlayerMatch? Leave(ServerCall call)
     {
         if (!call.Player.Has(MatchKey)) return null;
@@ -373,15 +391,15 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return own;
     }
 
-    /// <summary>From now on the player's game goes into his match when it starts.</summary>
+    /// <summary>Makes the player's game return to his match when it starts.</summary>
     private static void LeadBack(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
     {
-        // Games take only a number for a sign that there is a race; where it runs they are told anew.
+        // Games only take an IP address as a sign that there is a race. Where it really runs, the remote configuration tells them.
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
     });
 
-    /// <summary>A match whose server went down will have no end.</summary>
-    /// <returns>Whether the player is free.</returns>
+    /// <summary>Takes the player out of a match whose server went down, because that one will never end.</summary>
+    /// <returns>Whether the player is in no match any more.</returns>
     public bool Forget(ServerCall call)
     {
         if (!call.Player.Has(MatchKey))
@@ -393,11 +411,12 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         if (Living(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
         {
             if (LetsIn(server)) LeadBack(call, own.Ticket.Mode, server.Address);
-            // His game was updated in the meantime: the computer drives on without him.
+            // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
             else call.Player.Remove(InRaceKey);
             return false;
         }
-        // Whoever sees that he is losing could end his game and race again. Others can do nothing for a server that is gone.
+        // A tournament race in the player's own game counts as given up, otherwise he could close the
+        // game when he is losing, and race again. Players can't help it if any other server goes down.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
             TournamentFunctions.GiveUp(call, own.Ticket);

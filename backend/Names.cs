@@ -9,10 +9,12 @@ public static class Names
 {
     private static readonly string[] Unwelcome = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
 
-    /// <summary>Only as words of their own: they also hide in harmless ones, or between two ("Drapeau", "Ignazio", "Super Apex").</summary>
+    /// <summary>
+    /// Refused only as whole words, because they also occur inside harmless ones, or across two ("Drapeau", "Ignazio", "Super Apex").
+    /// </summary>
     private static readonly string[] UnwelcomeWords = ["shit", "nazi", "nazis", "rape"];
 
-    /// <summary>Letters by their category, but nothing is seen of them.</summary>
+    /// <summary>Characters that can't be seen, although their category doesn't say so.</summary>
     private const string Blanks = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
     private const int MarksPerLetter = 2;
@@ -31,7 +33,7 @@ public static class Names
         return name;
     }
 
-    /// <summary>By this names are compared: without case, accents and width.</summary>
+    /// <summary>The form in which names are compared: without case, accents and width.</summary>
     public static string Key(string name) => new([.. name.Normalize(NormalizationForm.FormKD)
         .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
         .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
@@ -40,7 +42,10 @@ public static class Names
     public static bool IsFree(ISession session, string name, string player) =>
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
-    /// <summary>For a team that nobody has named yet; if possible one that no team of the tournament or of an event has. None when all that it could have are taken.</summary>
+    /// <summary>
+    /// A name for a team that its player hasn't named yet, if possible one that no team of
+    /// the tournament or of an event has. Null if all names that it could have are taken.
+    /// </summary>
     public static string? ForTeam(ISession session, string player)
     {
         var rivals = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(Boards.EventNames).ToHashSet();
@@ -52,7 +57,7 @@ public static class Names
 
     private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 
-    /// <summary>No signs that aren't seen, that turn the direction of the text around them, or that pile up on a letter.</summary>
+    /// <summary>Whether a name has no characters that are invisible, turn the direction of the text, or pile up on a letter.</summary>
     private static bool IsVisible(string name)
     {
         var marks = 0;

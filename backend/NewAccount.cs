@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// What a team has when it is founded. All of it stands in the first login's payload: the game reads that copy, so nothing
-/// may be added by later calls. Only who the first engineer is the game makes up itself.
+/// What a new team has. All of it is in the payload of the first login, which the game copies, so
+/// later calls mustn't add anything. Only who the first engineer is, the game makes up itself.
 /// </summary>
 public static class NewAccount
 {
@@ -12,7 +12,7 @@ public static class NewAccount
 
     private const int FirstContractRaces = 14;
 
-    /// <param name="newcomer">Still has to learn how it all works; see <see cref="TutorialFunctions"/>.</param>
+    /// <param name="newcomer">Whether the player begins with the guided first steps; see <see cref="TutorialFunctions"/>.</param>
     public static void Fill(ServerCall call, bool newcomer = false)
     {
         var player = call.Player;
@@ -38,14 +38,15 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // A team that is founded already has a name, and had its present. The first lessons ask for one, also where there was one before: that is free.
+        // A team without the guided steps gets a name here, and counts as having had the gift. The steps ask
+        // for a name, which is free; one that the player had before is replaced, so that he can choose again.
         if (newcomer == player.Name.Length > 0 && Names.ForTeam(player.Session, player.Id) is { } name) player.Rename(name);
         player.Set("DeveloperGifts", newcomer ? [] : new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }
 
-    /// <summary>Takes the team into a later series: in the second one races against others begin.</summary>
+    /// <summary>Lets a new team begin in a later series; races against other players begin in the second one.</summary>
     public static void Season(ServerCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);
@@ -53,7 +54,7 @@ public static class NewAccount
         var place = call.Place;
         (place.Series, place.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
-        // Nobody asks why the team is here.
+        // The press doesn't ask how the team got here.
         call.Questions.Interview = null;
         place.ChampInterview = place.Championship;
     }

@@ -4,8 +4,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// Writes the news from the calendar, one item for what turns on a day. None of it is stored: asked again, it tells the
-/// same under the same names. What the operator publishes as "TitleNews" stands among it.
+/// Writes the news from the calendar, one item for each thing that begins or ends on a day. The items aren't stored:
+/// asked again, they are the same, with the same IDs. What the operator publishes as "TitleNews" is among them.
 /// </summary>
 public sealed class NewsDesk
 {
@@ -86,7 +86,7 @@ public sealed class NewsDesk
     {
         var held = _call.Server.TitleData.Event(_call.Now);
         if (held is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.data.id) is not { } about) return;
-        // Whoever reads it late has less of it left.
+        // The number is how many days are left, so it depends on when the item is read.
         var begins = Calendar.FromMilliseconds(held.data.startDateUTCMS);
         Tell(NewsTopic.EventBegins, begins.AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays - (_call.Now - begins).Days);
     }
@@ -98,14 +98,14 @@ public sealed class NewsDesk
         if (EventFunctions.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.Events.EventsData, held => held.id == played.lastPlayedEventID) is not { } held
             || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.id) is not { } about) return;
-        // The boards of the week are counted by then: it is the newest that Monday has to tell.
+        // By then, the week's boards have been counted. This makes the item the newest on a Monday.
         var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + held.durationDays).AddHours(2);
         if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
         var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
-    /// <summary>What is new is so for a month from the day on which a version is first run here, and for whoever knows an older one.</summary>
+    /// <summary>Tells of a new version for a month after it was first run here, and only players who have known an older one.</summary>
     private void TellOfVersion()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");
@@ -115,7 +115,7 @@ public sealed class NewsDesk
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{since}");
         }
         var from = Calendar.FromMilliseconds(since);
-        // The first start of all notes both.
+        // At the very first start, account and version are created together, and there is no older version.
         if (_call.Player.Created.AddMinutes(5) < from) Tell(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? Since() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var known] ? long.Parse(known) : null;

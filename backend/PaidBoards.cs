@@ -1,9 +1,12 @@
 namespace Backend;
 
-/// <summary>Which weeks or tournaments of a board have paid the player. A clock that once ran ahead has brought later ones before their turn.</summary>
+/// <summary>
+/// Which weeks or tournaments of a board have paid the player. Each is listed,
+/// because a clock that ran ahead may have paid later ones before their turn.
+/// </summary>
 public static class PaidBoards
 {
-    /// <param name="highest">All that older careers know. What still runs, or has yet to come, they were only paid for by such a clock.</param>
+    /// <param name="highest">The latest one that has paid: all that older careers store. It may be too high, because a clock ran ahead.</param>
     public static List<int> Of(ServerCall call, string board, int highest)
     {
         var key = $"$paid{board}";
@@ -11,7 +14,7 @@ public static class PaidBoards
         return call.Player.Get<List<int>>(key);
     }
 
-    /// <summary>The oldest that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
+    /// <summary>The oldest week or tournament that has ended and not paid the player yet, however long he was away; -1 if there is none.</summary>
     public static int Next(ServerCall call, string board, List<int> paid) =>
         call.Player.Statistics.Versions(board).Where(version => version < call.Player.Statistics.VersionOf(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();
 }

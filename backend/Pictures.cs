@@ -3,7 +3,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The pictures that players show each other, each once and small. Only who is linked has one.</summary>
+/// <summary>The pictures that players show each other: one small one for each player who has linked his profile.</summary>
 public static class Pictures
 {
     public const string LinkedKey = "FriendsLinked";
@@ -18,12 +18,15 @@ public static class Pictures
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
         if (!IsPicture(picture)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
         session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
-        // Whoever knows an older picture sees by its address that there is a new one.
+        // The address changes with the picture, so that games that have an older one see that there is a new one.
         player.SetAvatar($"{ProfilePictures.Scheme}{Dice.Hash(picture):x}");
         return new();
     }
 
-    /// <summary>Whoever began anew once took his yes for forgotten, as does one whose records didn't read. He isn't asked, so nobody sees him.</summary>
+    /// <summary>
+    /// Hides the picture of a player who isn't linked any more. In earlier versions a new career removed the link
+    /// and kept the picture, and a repair of his records still can. He hasn't agreed again, so nobody may see it.
+    /// </summary>
     public static void HideForgotten(ServerCall call)
     {
         if (!IsLinked(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal)) Link(call, new(false));
@@ -36,7 +39,7 @@ public static class Pictures
         Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
     };
 
-    /// <summary>Nobody unpacks a picture that grows beyond its frame.</summary>
+    /// <summary>Whether this is a PNG picture of the right size. Games unpack it, so a small file mustn't hold a huge picture.</summary>
     private static bool IsPicture(string text)
     {
         if (text.Length > ProfilePictures.LargestText) return false;

@@ -8,7 +8,7 @@ using RewardType = Career.GlobalPlayerReward.RewardType;
 
 namespace Backend;
 
-/// <summary>Looks through what operators write by hand: a slip of theirs is better found at the start than by every player.</summary>
+/// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
 internal sealed class PublishedCheck(ICareerTables content)
 {
     private static readonly Dictionary<string, Type> Written = new()
@@ -29,17 +29,19 @@ internal sealed class PublishedCheck(ICareerTables content)
         ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
     };
 
-    /// <summary>Lists that are as long as one likes. In all others rows are looked up.</summary>
+    /// <summary>Tables that may have any number of rows. In all others, certain rows are looked up and have to be there.</summary>
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
-    /// <summary>A misspelt member would count for nothing, as would the first of two, and one without a value stop every game.</summary>
+    /// <summary>
+    /// Refuses misspelt and duplicate members, which would be ignored without a word, and missing values, which would stop every game.
+    /// </summary>
     private static readonly JsonSerializerOptions Strict = new(Json.Options)
     {
         UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
     };
 
-    /// <param name="authored">What the game itself brings under that key.</param>
-    /// <exception cref="JsonException">It says what is wrong, also with what reads well and would still stop every game or be held for nobody.</exception>
+    /// <param name="authored">The game's own data for that key; null if it has none.</param>
+    /// <exception cref="JsonException">Says what is wrong. Data that can be read, but would stop every game or have no effect, is refused, too.</exception>
     public void Check(string key, string text, string? authored)
     {
         if (!Written.TryGetValue(key, out var type)) return;
@@ -59,7 +61,10 @@ internal sealed class PublishedCheck(ICareerTables content)
 
     private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, Strict) ?? throw new JsonException("It is empty.");
 
-    /// <summary>Rows can be changed and added. One that is gone, or stands there twice, would stop whoever needs it, and some only weeks later.</summary>
+    /// <summary>
+    /// Rows can be changed and added. A missing or duplicate one is refused:
+    /// it would stop every game that needs it, sometimes only weeks later.
+    /// </summary>
     private static void CheckRows(JsonNode? own, JsonNode? published, string place)
     {
         var there = KeysOf(published).ToList();
@@ -69,17 +74,17 @@ internal sealed class PublishedCheck(ICareerTables content)
             if (!Free.Contains(name)) CheckRows(table, published![name], name);
     }
 
-    /// <summary>What rows are looked up by: their name, their ID, or else their place.</summary>
+    /// <summary>By what the rows of a table are looked up: their names, their IDs, or else their row numbers.</summary>
     private static IEnumerable<string> KeysOf(JsonNode? table) => table switch
     {
         JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
-        // Of prizes there may be any number.
+        // Lists of prizes may have any length.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],
     };
 
-    /// <summary>Who collects a prize that doesn't exist gets nothing, and mending it afterwards doesn't help him.</summary>
+    /// <summary>Refuses prizes that don't exist. A player who collects one gets nothing, and correcting it afterwards doesn't help him.</summary>
     private void CheckPrizes(JsonNode? data)
     {
         var sums = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
@@ -100,7 +105,7 @@ internal sealed class PublishedCheck(ICareerTables content)
     private static string NameOf(GlobalPlayerReward prize) =>
         prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
 
-    /// <summary>What leagues give beside money, by the names of their lists.</summary>
+    /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
     private static readonly Dictionary<string, RewardType> LeagueLooks = new()
     {
         ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
@@ -126,7 +131,10 @@ internal sealed class PublishedCheck(ICareerTables content)
         if (held.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 
-    /// <summary>The body is a record of its own within the text. Games would leave the news out without a word.</summary>
+    /// <summary>
+    /// Checks the body of a news item, which is a record of its own, written
+    /// as text. If it is wrong, games leave the item out without a word.
+    /// </summary>
     private static void CheckBody(TitleNewsItem news)
     {
         try

@@ -9,26 +9,31 @@ public sealed class RaceOutcome
     public GameModes Mode;
     public int Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
     public bool FastestLap, Pole;
-    /// <summary>Whether the rival's better car was behind; none without a rival.</summary>
+    /// <summary>Whether the rival's better car was behind the team's; null without a rival.</summary>
     public bool? RivalBeaten;
     public TournamentRace? Tournament;
 
-    /// <summary>It may be over by the time that the race is settled.</summary>
+    /// <summary>The event that the race belongs to; it may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
-    /// <summary>On the board already. None in a result that waits since an earlier version, which counted them only when it was settled.</summary>
+    /// <summary>
+    /// The points that the event's board already has. Null in results from
+    /// earlier versions, which added them only when the race was settled.
+    /// </summary>
     public int? EventPoints;
 
-    /// <summary>Who raced in place of the player's own drivers.</summary>
+    /// <summary>The team that an event lent for the race; null if the player raced with his own.</summary>
     public TeamSerialized? Lent;
 
     /// <inheritdoc cref="RaceTicket.Drivers"/>
     public string[]? Drivers;
 
-    /// <summary>On which the race ended; unknown of what waits since before games noted it.</summary>
+    /// <summary>The day on which the race started; null in results from versions that didn't note it.</summary>
     public int? Day;
 
-    /// <summary>The first steps pay and count in the career, but their money stands on no board.</summary>
+    /// <summary>
+    /// Whether it is a trial race of the guided first steps. Those pay and count in the career, but their money is added to no board.
+    /// </summary>
     public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionship;
 
     public int Better => Math.Min(D1Pos, D2Pos);
@@ -51,10 +56,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private readonly string[] _drivers = race.Drivers ?? [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
-    /// <summary>The outcome that nobody has asked for yet.</summary>
+    /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
     public static RaceOutcome? Waiting(ServerCall call) => call.Player.Has(OutcomeKey) ? call.Player.Get<RaceOutcome>(OutcomeKey) : null;
 
-    /// <summary>How far the last race is that has a result.</summary>
+    /// <summary>The state of the last result: still to be settled, or settled. <c>Waiting</c> if there has been none.</summary>
     public static RaceResultState StateOf(PlayerRecord player) =>
         player.Has(OutcomeKey) ? RaceResultState.HasResult : player.Has(SettledKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
@@ -76,7 +81,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
         (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
-        // The game takes over what stands here, also after races that promote nobody.
+        // Always set, because the game copies it even after races that promote nobody.
         _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {
@@ -103,7 +108,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         CountCareer();
         var ticks = Tick();
         Housekeeping.Rescue(call);
-        // By that drivers may have come round.
+        // The rescue may have made drivers willing to renew their contracts.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _result.Rewards ??= new();
@@ -123,8 +128,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 
     /// <summary>
-    /// Friends race for the fun of it, and whoever drives a trial race again only learns: nothing is won, nothing wears and no driver's
-    /// contract runs on.
+    /// The answer after a race among friends, or a trial race that was driven
+    /// before: nothing is won, nothing wears, and no driver's contract gets shorter.
     /// </summary>
     private PostRaceProcessingResult SettleForNothing()
     {
@@ -180,7 +185,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) ScoreRank();
-        // A race of the class before may be settled after the next one was joined, and leads no further.
+        // A race of the class before may only be settled after the next one was joined. It no longer promotes the team.
         else if (place.Championship == championship.ID && !place.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
@@ -212,7 +217,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var next = _content.Championship(championship)!;
         _player.Earn(CurrencyType.Money, RankRules.Bonus(call.Place, _content.Championship(call.Place.Championship)!, next));
         call.Place.Championship = championship;
-        // About a new rank the press asks at the next start.
+        // The press asks about the new rank at the next start. If it has no question, that counts as done.
         if (DilemmaFunctions.Interview(call) == null) call.Place.ChampInterview = championship;
         call.Place.Results = [];
         _result.ChampID = championship;
@@ -352,7 +357,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
     }
 
-    /// <summary>How everything stands after a race that moved nothing on.</summary>
+    /// <summary>The present state of everything that is counted in races, for a race that changes none of it.</summary>
     public static PostRaceTicksResult Unmoved(ServerCall call) => new()
     {
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
@@ -361,9 +366,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.Current(call), lastPass = SeasonPassFunctions.SettledNow(call),
     };
 
-    /// <summary>What also moves on when a race is given up.</summary>
-    /// <param name="isLent">The player's drivers sat it out.</param>
-    /// <param name="drivers">None are those who sit in the cars now.</param>
+    /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>
+    /// <param name="isLent">Whether an event lent the team, so that the player's own drivers didn't race.</param>
+    /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
     public static PostRaceTicksResult CountContracts(ServerCall call, bool isLent, string[]? drivers)
     {
         var ticks = new PostRaceTicksResult();
@@ -383,7 +388,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return ticks;
     }
 
-    /// <summary>One part of each car loses something. The mark shows what it lost in this race.</summary>
+    /// <summary>Wears one part of each car. The marks on the parts show what they lost in this race.</summary>
     private void WearParts()
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
@@ -407,5 +412,5 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 }
 
-/// <summary>The board that a player races on this season.</summary>
+/// <summary>The league whose board the player is on this week.</summary>
 public sealed class League { public LeaderboardTier Tier = LeaderboardTier.Bronze; }

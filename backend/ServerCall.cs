@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The wish can't be granted. Nothing of the call is kept, and the player reads the reason.</summary>
+/// <summary>A call that is refused: nothing that it has changed is kept, and the player reads the reason.</summary>
 public sealed class Refusal(string reason) : Exception(reason);
 
 /// <summary>One call of a server function: who asks, what time it is, and the tables to go by.</summary>
@@ -28,12 +28,12 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
-    /// <summary>Whether a moment has come. Games drop the parts of its second, and offer at once what can be had from then on.</summary>
+    /// <summary>Whether a moment has come, in whole seconds: games ignore the fraction, and may ask that much too early.</summary>
     public bool HasCome(long moment) => moment / 1000 <= NowMs / 1000;
 
     private readonly Dictionary<string, PlayerRecord> _others = [];
 
-    /// <summary>Another player's record, to look at.</summary>
+    /// <summary>Another player's record, for reading only: changes aren't saved.</summary>
     public PlayerRecord Find(string id) => _others.TryGetValue(id, out var known) ? known : _others[id] = server.Find(Session, id);
 
     // What most functions work with.
@@ -49,7 +49,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public FrontendBonuses Bonuses => new(Headquarters);
     public SeriesData Series => Content.Series(Place.Series)!;
 
-    /// <summary>The card of a driver who must be there.</summary>
+    /// <summary>The player's card of this driver. If he has none, the call is refused.</summary>
     public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("This driver isn't in your list of drivers.");
     public Owned<EngineCardState> Engine(string id) =>
         player.Engine(id) ?? throw new Refusal("You don't own this engine.");

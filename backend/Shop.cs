@@ -25,7 +25,7 @@ public sealed class Shop
             .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 
-    /// <summary>Of the deals only those that run for this player today.</summary>
+    /// <summary>What a store sells. Of the deals, only those that this player can get today.</summary>
     public List<StoreItem> Store(ServerCall call, string id) => _stores.TryGetValue(id, out var items)
         ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
@@ -37,7 +37,7 @@ public sealed class Shop
     private static readonly System.Text.Json.JsonSerializerOptions WithoutNulls =
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
-    /// <summary>An amount that is absent differs from nought, so absent ones stay away.</summary>
+    /// <summary>An item's details as JSON. Amounts that it doesn't have are left out, because 0 would mean something else.</summary>
     private static string Details(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, WithoutNulls);
 
     public List<CatalogItem> Catalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
@@ -48,7 +48,7 @@ public sealed class Shop
 
     // ---- deals ----
 
-    /// <summary>What is bought stays in its place until the deal ends, so that nothing else can be had there.</summary>
+    /// <summary>Today's deals. One that was bought keeps its slot until it ends, so that nothing else can be had there.</summary>
     public List<StoreDeal> Deals(ServerCall call)
     {
         var bought = call.Player.Store.DealEndTimes;
@@ -69,7 +69,7 @@ public sealed class Shop
         }
     }
 
-    /// <summary>One of seven things. A day whose thing the player has already takes that of the day after.</summary>
+    /// <summary>The daily deal, one of seven. If the player has something in it already, he is offered the next day's.</summary>
     private string OfDay(ServerCall call)
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
@@ -131,14 +131,19 @@ public sealed class Shop
         };
     }
 
-    /// <summary>Silver and gold were sold side by side once, and the one that ended later hid the other.</summary>
+    /// <summary>
+    /// Joins a silver and a gold membership into one. They could once run side by side, and the one that ended later hid the other.
+    /// </summary>
     public void JoinMemberships(ServerCall call)
     {
         var running = _stores[DefaultStore].FindAll(sold => sold.Days > 0 && call.Player.Owns(sold.ItemId));
         if (running.Count > 1) ExtendMembership(call, running.MaxBy(PricePerDay)!, 0);
     }
 
-    /// <summary>What is left of a cheaper one counts for as much as it has cost.</summary>
+    /// <summary>
+    /// Gives a membership for this many days, and adds what is left of
+    /// running ones. The days of a cheaper one count less, by their price.
+    /// </summary>
     private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
     {
         var left = TimeSpan.FromDays(days);
@@ -151,8 +156,8 @@ public sealed class Shop
     private static double PricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
-    /// Contents are the player's with the purchase. Asking for them afterwards only tells what they were, so that no answer
-    /// lost on the way costs anything.
+    /// Gives the player what a bought item contains. Games ask for the contents
+    /// afterwards, but that only tells what they were, so a lost answer costs nothing.
     /// </summary>
     private static void Grant(ServerCall call, ShopItem item, PurchaseReply reply)
     {

@@ -7,8 +7,8 @@ namespace Backend;
 public static class Teams
 {
     /// <summary>A player's team as his stored deck, parts and headquarters make it.</summary>
-    /// <param name="lent">Other cards than those of his own deck.</param>
-    /// <param name="drivers">Who drove, when others may sit in the cars by now.</param>
+    /// <param name="lent">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="drivers">The drivers who drove the race, if the player may have others by now.</param>
     public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null, string[]? drivers = null)
     {
         var content = call.Content;
@@ -32,7 +32,7 @@ public static class Teams
         }
     }
 
-    /// <param name="hired">Drivers who sit in the cars of other players, too: nobody drives for two teams.</param>
+    /// <param name="hired">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
     public static RaceTeam Of(ServerCall call, string id, params IEnumerable<string> hired)
     {
         if (id == call.Player.Id) return OfPlayer(call, call.Player);
@@ -48,9 +48,9 @@ public static class Teams
     }
 
     /// <summary>A team as everybody in its race sees it.</summary>
-    /// <param name="player">None for a computer team.</param>
-    /// <param name="lent">What the player races with when it isn't his own.</param>
-    /// <param name="held">The event that they race in.</param>
+    /// <param name="player">Null for a computer team.</param>
+    /// <param name="lent">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="held">The event that the race belongs to, if any.</param>
     public static OpponentData Introduce(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lent = null, EventChampionshipData? held = null)
     {
         var shown = new OpponentData
@@ -77,12 +77,12 @@ public static class Teams
         return shown;
     }
 
-    /// <summary>How many cars in a hundred start with something wrong, and how much of their condition is left to them.</summary>
+    /// <summary>The percentage of computer teams' cars that start with a defect, and the range of the reliability that they have left.</summary>
     private const int InTrouble = 3, LeastSound = 5, MostSound = 45;
 
     /// <summary>
-    /// The figures that a race is driven with. Crews look after their cars too well for any to fail, so now and then a computer's has
-    /// something wrong from the start and stops sooner or later.
+    /// A team's figures as the simulation reads them. Crews look after their cars too well for any to
+    /// fail, so a few cars of computer teams have a defect from the start, and stop sooner or later.
     /// </summary>
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
@@ -93,7 +93,10 @@ public static class Teams
         return new() { id = id, B = isComputer, RaceDeck = Json.Write(stats) };
     }
 
-    /// <summary>Fields grow milder for a team that is stuck in its class. Nobody is told.</summary>
+    /// <summary>
+    /// How much weaker the opponents are for a player who is stuck in his class:
+    /// 0 to 1, in halves of the spread of their strength. Players aren't told.
+    /// </summary>
     private static double Milder(ServerCall call, int championship)
     {
         if (championship != call.Place.Championship || championship is < 0 or > 20) return 0;

@@ -25,7 +25,7 @@ public sealed class TitleData : ICareerTables
     private readonly string _clientVersion, _shortVersion, _content, _bundlesFolder;
     private readonly Dictionary<string, int> _bundles = [];
 
-    /// <summary>Keys that were published after the game: they win over what it computes itself.</summary>
+    /// <summary>Keys that the operator has published: they replace what is made here.</summary>
     private readonly HashSet<string> _later = [];
     private readonly Dictionary<string, string> _authored = [];
     private sealed record DaysData(int Day, Dictionary<string, string> Data);
@@ -47,7 +47,7 @@ public sealed class TitleData : ICareerTables
                 options.Log($"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
                 continue;
             }
-            // What was published for another version would take the place of what this one brings.
+            // A file for another version is left out, because it would replace what this version brings.
             if (name != StoredKey(key))
             {
                 options.Log($"{file} is ignored: version {_shortVersion} reads {StoredKey(key)}.json. "
@@ -61,7 +61,7 @@ public sealed class TitleData : ICareerTables
             }
             catch (InvalidDataException slip)
             {
-                // Nobody has to wait for the operator.
+                // The service starts without the file, so that nobody has to wait for the operator.
                 options.Log($"{slip.Message} The file is ignored. Correct it and restart the server.");
             }
         }
@@ -75,7 +75,7 @@ public sealed class TitleData : ICareerTables
             ? Directory.EnumerateFiles(data, "*.json") : [];
     }
 
-    /// <param name="published">The key whose place the file takes.</param>
+    /// <param name="published">The key whose data the file replaces; null for the game's own files.</param>
     /// <exception cref="InvalidDataException">It says where the file is wrong.</exception>
     private string Read(string file, string? published = null)
     {
@@ -97,7 +97,7 @@ public sealed class TitleData : ICareerTables
 
     public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
 
-    /// <summary>All of it; what players decide is read afresh each time.</summary>
+    /// <summary>The whole remote configuration. What players decide is read anew each time.</summary>
     public Dictionary<string, string> All(ISession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(Today(now));
@@ -113,7 +113,7 @@ public sealed class TitleData : ICareerTables
         var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in Moving(now))
             if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
-        // Of these a list or a plan is published, never what games are to hear today.
+        // For these keys, the files hold a whole list or plan. Games get only what is on today.
         (data["EventData"], data["SeasonPassData"], data[Ballots]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)), ListAt(Ballots, Calendar.WeekIndex(now)));
         _today = new(day, data);
         return data;
@@ -126,16 +126,22 @@ public sealed class TitleData : ICareerTables
         return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
     }
 
-    /// <summary>Rules count with the published numbers, as the games do.</summary>
+    /// <summary>
+    /// Reads a table of the game's content. A key of the remote configuration comes
+    /// as it was published, so that rules here use the same numbers as the games.
+    /// </summary>
     public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? Authored<T>(key) : Json.ReadFile<T>(Path.Combine(_content, $"{name}.json"));
 
-    /// <summary>Authored text of a key, by its plain name.</summary>
+    /// <summary>The data of a key, by its name without the version.</summary>
     public T Authored<T>(string key) => Json.Read<T>(_authored[key]);
 
-    /// <summary>What the operator may add, but need not.</summary>
+    /// <summary>The data of a key that only the operator can publish; null if he hasn't.</summary>
     public T? Published<T>(string key) where T : class => _authored.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
-    /// <summary>Where the bundle lies that a game asks for because its own is another one. Names are looked up, never joined into a path.</summary>
+    /// <summary>
+    /// The file of a bundle that a game asks for because its own differs; null
+    /// if there is none. The name is looked up, never joined into a path.
+    /// </summary>
     public string? FindBundle(string key) => _bundles.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
         .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
@@ -195,7 +201,10 @@ public sealed class TitleData : ICareerTables
 
     public int[] LiveriesOfDay(int day) => ShopRules.LiveriesOfDay(Authored<LiveryStoreEntry[]>("LiveryStore"), day);
 
-    /// <summary>Other races every day: a week leads past all layouts of all venues, and a venue's two are days apart.</summary>
+    /// <summary>
+    /// The races of the end game, which are different every day: within a week
+    /// all layouts of all venues come up, and a venue's two are days apart.
+    /// </summary>
     private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
     {
         var circuits = _server.Matches.LobbyCircuits;
@@ -225,7 +234,7 @@ public sealed class TitleData : ICareerTables
         };
     }
 
-    /// <summary>What is published is held in its own weeks; in all others the authored events take turns.</summary>
+    /// <summary>The event at this moment: a published one in its own weeks, otherwise one of the authored ones, which take turns.</summary>
     public EventData Event(DateTime now)
     {
         var events = _server.Content.Events.EventsData;
@@ -248,7 +257,7 @@ public sealed class TitleData : ICareerTables
         return pass;
     }
 
-    /// <summary>The passes that were written take turns; their numbers go on counting.</summary>
+    /// <summary>The season pass with this number. The authored ones take turns, while the numbers go on counting.</summary>
     public SeasonPassDataEntry PassOf(int number)
     {
         var passes = ListAt<SeasonPassDataEntry>(Passes, number);
@@ -261,7 +270,7 @@ public sealed class TitleData : ICareerTables
 
     public const string Passes = "SeasonPassData", Ballots = "GMAVotesList";
 
-    /// <summary>So many days each entry holds.</summary>
+    /// <summary>How many days an entry of each list lasts.</summary>
     private static readonly Dictionary<string, int> TurnDays = new() { [Passes] = PassDays, [Ballots] = 7 };
 
     private readonly Dictionary<string, List<Turns>> _turns = [];
@@ -274,8 +283,8 @@ public sealed class TitleData : ICareerTables
     public T[] ListAt<T>(string key, int number) => Json.Read<T[]>(ListAt(key, number));
 
     /// <summary>
-    /// Another list holds from the next turn on: players are half-way through this one, or have voted on it, and some have yet to get
-    /// what earlier ones owe them.
+    /// Lets a changed list take effect only from the next turn on: players are half-way through the current entry,
+    /// or have voted on it. Older lists are kept, because some players have yet to get what those owe them.
     /// </summary>
     public void KeepTurns(ISession session, DateTime now)
     {
@@ -291,6 +300,9 @@ public sealed class TitleData : ICareerTables
         }
     }
 
-    /// <summary>Passes of the same names are the same ones, mended: a wrong prize can't wait for four weeks.</summary>
+    /// <summary>
+    /// The names of a list's entries. A changed list with the same names is only a
+    /// correction and takes effect at once: a wrong prize can't wait for four weeks.
+    /// </summary>
     private static IEnumerable<string> Names(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

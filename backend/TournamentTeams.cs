@@ -19,12 +19,12 @@ public static class TournamentTeams
     /// <summary>Every fourth team races last thing in the day, so that there is always somebody to race.</summary>
     private const int Late = 4;
 
-    /// <summary>A match that begins now ends before that.</summary>
+    /// <summary>No match takes longer than this.</summary>
     private static readonly TimeSpan LongestRace = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// Only the last of them are as slow as the field of a championship: whoever climbs the board meets better cars there, and
-    /// comes to rest where they are as good as his own. In units of half a field's spread.
+    /// How much weaker a team is than in a championship, in halves of the spread there; below 0 for stronger ones. Only the last
+    /// teams are as slow as there, or slower: a player who climbs the board meets better cars, until they are as good as his own.
     /// </summary>
     public static double Milder(int team) => LastMilder - BestAhead * (1 - (double)team / Count);
 
@@ -74,7 +74,7 @@ public static class TournamentTeams
         var luck = new Dice("masters", tournament, team, day);
         for (var race = Math.Min(open, Raced(team, tournament, day, now)); race > 0; race--)
         {
-            // Three even draws make a fair bell of deviation 5.
+            // Three uniform draws add up to almost a normal distribution, with a deviation of 5.
             var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
             points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
         }

@@ -6,14 +6,14 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Reads what a caller asks for. Nothing may be missing in it that a function counts on, however deep it lies.</summary>
+/// <summary>Reads a request from JSON, and checks that nothing is missing in it that the functions rely on, however deep it is.</summary>
 public static class Wish
 {
     private static readonly ConcurrentDictionary<Type, Field[]> Shapes = [];
 
     private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Allowed);
 
-    /// <exception cref="Refusal">The text is no such wish, or something is missing in it.</exception>
+    /// <exception cref="Refusal">The text can't be read as this type, or something is missing in it.</exception>
     public static T Read<T>(string text) => (T)Read(text, typeof(T));
 
     public static object Read(string text, Type type)
@@ -52,7 +52,7 @@ public static class Wish
         {
             if (type.GetElementType()?.IsPrimitive == true) return;
             var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
-            // A list that is the whole wish says nothing of its entries; they have to be there.
+            // If the whole request is a list, nothing tells whether its entries may be null, so they may not.
             foreach (var entry in list)
                 if (entry == null && element == null) throw new Refusal($"The request lacks {name}.");
                 else Check(entry, element, name);

@@ -8,7 +8,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
         Language_SetPlayerLanguage(request);
-        // His game has it now; the answer to a login can get lost.
+        // Only now it is certain that the game knows of the restored career: the answer to a login can get lost.
         call.Player.Remove(PlayerRepair.NoteKey);
         var dilemma = call.Questions;
         return new()
@@ -35,11 +35,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     private const string CardsVersion = "$cardsVersion";
 
-    /// <summary>After the cards themselves have changed, the game takes off its cars what may no longer be used.</summary>
+    /// <summary>
+    /// Gives the player the cards that he should have, and tells the game whether an update
+    /// has changed any: then it removes those from the cars that may no longer be used.
+    /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
-        // The game may be closed before it has done so. Then it hears of it once more.
+        // Stored only once the cars are free of cards that may no longer be used: if the game is closed before it has removed them, it is told again.
         if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.Place.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersion, call.Content.CardsVersion);
         var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
@@ -58,7 +61,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     private const string PlayedVersion = "$playedVersion";
 
-    /// <summary>The game says so as soon as it may play.</summary>
+    /// <summary>Stores the version that plays this career. Games send it as soon as they may play.</summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
@@ -78,7 +81,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
     {
         Version_UpdateUserVersionData(request);
-        // Once for each version, and only for one that is newer than any before; what the game says of itself is no proof.
+        // The reward comes once for each version, and only for one that is newer than
+        // any before. The service's own version counts, because a game could claim any.
         if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest()))
         {
             call.Player.Earn(CurrencyType.Tokens, UpdateReward);
@@ -87,7 +91,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Remove("SoftUpdateRewardDate");
     }
 
-    /// <summary>Whoever comes for the first time has the newest there is.</summary>
+    /// <summary>Stores the current version for a new player, so that it doesn't count as an update.</summary>
     public static void NoteVersion(ServerCall call)
     {
         if (!call.Player.Has(NewestVersion)) call.Player.Set(NewestVersion, call.Server.ClientVersion);
@@ -110,11 +114,17 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private const string ReportedKey = "$reported";
     public const string PaidNameKey = "$paidName";
 
-    /// <summary>The account's own, which no career has earned, and what concerns other players: also what they may see of him.</summary>
+    /// <summary>
+    /// Whether a key stays when a new career begins: it belongs to the
+    /// account, or concerns other players and what they may see of this one.
+    /// </summary>
     private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey or PaidNameKey
         or Pictures.LinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsOfGroups(key);
 
-    /// <summary>A new career on the same account, from the first lesson on. Memberships that were paid for stay; the one for life was won.</summary>
+    /// <summary>
+    /// Begins a new career on the same account, from the first lesson on. Paid
+    /// memberships stay; the one for life goes, because it was won in the old career.
+    /// </summary>
     public void ResetProgress()
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
@@ -122,12 +132,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var name = call.Player.Name;
         call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call, newcomer: true);
-        // The lessons ask for another one.
+        // The lessons ask for a new name, which is free.
         call.Player.Get<PaidName>(PaidNameKey).Name = "";
         if (call.Player.Name != name) ForgetComplaints();
     }
 
-    /// <summary>What others have said was about the old name, and they may complain of this one, too.</summary>
+    /// <summary>Deletes the reports of the player's name, which were about the old one. Those who sent them can report the new one, too.</summary>
     private void ForgetComplaints()
     {
         call.Player.Get<PaidName>(PaidNameKey).Changes++;
@@ -145,7 +155,9 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         return new() { PT = call.Player.Tokens };
     }
 
-    /// <summary>Who closed the game between a new name and its payment has the old one again, unless somebody else took it.</summary>
+    /// <summary>
+    /// Gives a player his old name back if he closed the game before he had paid for the new one, unless somebody else has taken it.
+    /// </summary>
     public static void TakeBackUnpaidName(ServerCall call)
     {
         if (!call.Player.Has(PaidNameKey)) return;
@@ -161,11 +173,11 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
-        // Accounts cost nothing: who wants a say has to have raced for a while.
+        // A report counts only from players who have left the first series: otherwise somebody could make accounts just for that.
         if (call.Place.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
-        // Each change of the name can be complained of anew, also one back to a name that was hidden.
+        // Each change of a name can be reported anew, even one back to a name that was hidden.
         var (reported, change) = (call.Player.Get<List<string>>(ReportedKey), other.Get<PaidName>(PaidNameKey).Changes);
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reported.Contains(name)) return;

@@ -15,7 +15,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     private RetentionRewardData Table() => call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
 
-    /// <summary>The calendar of the player's series, both of its paths.</summary>
+    /// <summary>The login calendar of the player's series: the free rewards, and those for watching a sponsor's card.</summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
         call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.Place.Series}") ?? [];
 
@@ -23,7 +23,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     {
         if (!Table().advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
-        // Two clocks never tick quite alike.
+        // A second less than the game waits, because two clocks never tick quite alike.
         given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
         return new() { sponsor = given.Count++ % Sponsors, seconds = CardSeconds };
     }

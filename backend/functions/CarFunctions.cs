@@ -76,7 +76,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         call.Player.Set("$firstCarPicked", true);
     }
 
-    /// <summary>Both with looks that no shop sells.</summary>
+    /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
     public static void GiveFirstCars(ServerCall call)
     {
         foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The player's place on the ladder.</summary>
 public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
-    /// <summary>Every reply brings the parts: the game takes them as they come.</summary>
+    /// <summary>Every reply contains the parts, because the game replaces its own with them.</summary>
     private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.Place, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
@@ -19,7 +19,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         var championship = call.Content.Championship(request.ChampionshipID)
             ?? throw new Refusal("There is no such championship.");
         var place = call.Place;
-        // The end game is entered at the rank group that the points give.
+        // In the end game, the rank points decide which championship it is.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
@@ -43,7 +43,10 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         return reply;
     }
 
-    /// <summary>What a new series has ready: its engines, and in the end game one of one's own.</summary>
+    /// <summary>
+    /// Gives the player what belongs to a new series: its engines, and in
+    /// the end game a membership and an engine that he builds himself.
+    /// </summary>
     private void Arrive(PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)

@@ -61,7 +61,10 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
     }
 
-    /// <summary>What a level brings may have changed since it was reached. A look that can't be earned any more would be lost.</summary>
+    /// <summary>
+    /// Gives the player the looks of all levels that he has reached. An update
+    /// may have changed them, and he couldn't earn the new ones any more.
+    /// </summary>
     public static void GiveReached(ServerCall call)
     {
         var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");

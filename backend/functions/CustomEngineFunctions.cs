@@ -19,7 +19,10 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             .ToDictionary(node => node.ID));
     }
 
-    /// <summary>How long a step takes of the engine that it belongs to: another cycle may have begun.</summary>
+    /// <summary>
+    /// How many minutes an upgrade of this engine takes. It may be the
+    /// engine of an earlier cycle, with other upgrades than the present one.
+    /// </summary>
     public static double MinutesOf(ServerCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
     {
         var tree = Array.Find(call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
@@ -134,7 +137,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             || !engine.Modes.Contains(request.mode) || !CustomEngineRules.FitsSlot(request.mode, request.index))
             throw new Refusal("This engine mode can't be used in that slot.");
         var chosen = CustomEngineRules.ModesOf(engine, request.CarId);
-        // A mode that is already in another place changes places.
+        // A mode that is already in another slot changes places with the one in this slot.
         if (chosen.IndexOf(request.mode) is >= 0 and var other)
         {
             if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new Refusal("The first slot is for an engine mode that saves fuel.");

@@ -8,7 +8,7 @@ public sealed class DilemmaState
     public int Races = DilemmaFunctions.RacesBetween;
     public DilemmaToRun? Open, Interview;
     public bool HadFirst;
-    /// <summary>Stops in the last race.</summary>
+    /// <summary>Pit stops in the last race.</summary>
     public int Stops;
     /// <summary>What was asked before, until everything that fits has had its turn.</summary>
     public List<int> Asked = [];
@@ -21,7 +21,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
-    /// <summary>Somebody has a question after so many races, not whenever he is asked.</summary>
+    /// <summary>The open question, or a new one if enough races were driven since the last.</summary>
     public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = call.Questions;
@@ -29,13 +29,13 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         return state.Open ??= Draw(call, Next(state));
     }
 
-    /// <summary>The first question belongs to the first steps, once.</summary>
+    /// <summary>The question of the guided first steps; null if it was answered before.</summary>
     public DilemmaToRun? Dilemmas_GetTutorialDilemma()
     {
         var state = call.Questions;
         if (state.Open != null) return state.Open;
         if (!TutorialFunctions.IsLed(call)) throw new Refusal("There is no question to answer at the moment.");
-        // Whoever answered and closed the game before the step was kept goes on without another one.
+        // The player may have closed the game after his answer, before the step was stored. He goes on without another question.
         if (state.HadFirst) return null;
         state.HadFirst = true;
         return state.Open = Draw(call, call.Content.Dilemmas[0]);
@@ -44,27 +44,27 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>Dilemmas from this number on are interviews.</summary>
     private const int InterviewIds = 1000;
 
-    /// <summary>Whoever arrives in a class is asked about it, once.</summary>
+    /// <summary>The press's questions about the class that the player has reached; null if there are none, or if they were asked before.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
         var (state, place) = (call.Questions, call.Place.Championship);
         var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
-        // In the top tier one falls and rises again before he has answered.
+        // Not answered yet: in the top tier, a player can leave his class and come back before he answers.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
         state.Interviewed.Add(place);
         return state.Interview = Draw(call, authored);
     }
 
-    /// <summary>Only what is true is asked, and nothing twice before everything else.</summary>
+    /// <summary>The next question: one that fits the team, and none twice before all others have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
         var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(state, dilemma)).ToList();
         var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (fresh.Length == 0)
         {
-            // What was asked last rests on.
+            // All have been asked, so they begin again, except those that were asked last.
             state.Asked.RemoveRange(0, Math.Max(1, state.Asked.Count - fitting.Count / 2));
             fresh = [.. fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID))];
         }
@@ -84,7 +84,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         }))
         && !dilemma.options.Exists(option => IsIdle(option.outcome));
 
-    /// <summary>Nobody gets better than perfect.</summary>
+    /// <summary>Whether an answer would improve an engineer or drivers who can't get any better.</summary>
     private bool IsIdle(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
         && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
             || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
@@ -102,7 +102,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         _ => value < criteria.iValue,
     };
 
-    /// <summary>What was asked before the content changed is asked again as it is written now, and no more when it is gone.</summary>
+    /// <summary>Reads open questions from the content again, which an update may have changed. One that is gone isn't asked any more.</summary>
     public static void AskAgain(ServerCall call)
     {
         var state = call.Questions;
@@ -131,7 +131,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         };
     }
 
-    /// <summary>Money is written as hundredths of a win, so that a question stays worth asking all through the career.</summary>
+    /// <summary>In the content, money is a percentage of the prize for a win, so that a question stays worth asking all through the career.</summary>
     private static DilemmaOutcome Scaled(DilemmaOutcome outcome, int win)
     {
         var scaled = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
@@ -165,7 +165,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)
         {
-            // Every answer can be given: who has less than it costs pays what he has.
+            // Every answer can be given: a player who has less than it costs pays what he has.
             if (money < 0) call.Player.Pay(CurrencyType.Money, Math.Min(-money, call.Player.Money));
             else call.Player.Earn(CurrencyType.Money, money);
             reply.MN = call.Player.Money;

@@ -35,7 +35,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return lengths[index >= 0 && index < lengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
-    /// <summary>The first contract of the drivers who found the team; it costs nothing.</summary>
+    /// <summary>Gives a driver with whom the team was founded his first contract, which costs nothing.</summary>
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
@@ -55,7 +55,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return Reply(driver);
     }
 
-    /// <summary>Talks that are open go on, with the patience that is left.</summary>
+    /// <summary>Begins talks with a driver. Those that are open already go on, with the patience that is left.</summary>
     private void OpenTalks(Owned<DriverCardState> driver)
     {
         if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("This driver won't negotiate with you for a while.");
@@ -86,7 +86,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = always || rating >= driver.State.DealPoint;
-        // A new driver who has said yes is waited for, even after a restart, until he says no to something else.
+        // A new driver who has said yes waits for his contract, even after a restart, until he says no to another offer.
         driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
@@ -109,7 +109,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         Housekeeping.KeepSeatsFilled(call);
     }
 
-    /// <summary>Signs the accepted offer. With the same driver on both sides it is a new contract for him.</summary>
+    /// <summary>Signs the accepted offer. If the driver replaces himself, it is a new contract for him.</summary>
     public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);
@@ -117,7 +117,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
-            // A signature that is sent again finds its offer gone and the contract in force.
+            // If the request was sent before, the offer is gone and the contract is in force.
             if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
             throw new Refusal("This driver hasn't accepted your offer.");
         }
@@ -142,7 +142,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         call.Player.Get<Dictionary<string, int>>(SignedKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
-        // The game names its deck itself after this; until it does, the new driver must not be missing from it.
+        // After this, the game sends its own team. Until then, the new driver must not be missing from the stored one.
         if (leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
@@ -152,7 +152,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return reply;
     }
 
-    /// <summary>Only who has said yes can be let down. Whoever offended everybody at will would get his own drivers back on their old terms.</summary>
+    /// <summary>
+    /// Offends a driver who had said yes and isn't signed after all. Only such a driver, because
+    /// a player who offended everybody would get his own drivers back on their old terms.
+    /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
@@ -204,7 +207,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>In the first steps a level is free until this one is done.</summary>
+    /// <summary>The guided step up to which a driver's level is free, and how many steps before it that begins.</summary>
     private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
 
     private bool IsFree()
@@ -252,7 +255,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var version = call.Content.Driver(driver.Item.ItemId)!.Version;
         if (!driver.State.Stats.SequenceEqual(request.stats))
         {
-            // Free once after the driver himself has been changed.
+            // Free once after an update has changed the driver's own figures.
             if (driver.State.Version >= version)
                 call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];

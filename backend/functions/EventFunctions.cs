@@ -8,23 +8,26 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 {
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
-    /// <summary>The lent team under its own names: the game reads them at the start of a race.</summary>
+    /// <summary>Where the lent team and its livery are stored. The game reads both at the start of a race.</summary>
     private const string TeamKey = "EventTeam";
     public const string LiveryKey = "EventLiveryID";
 
     private static EventData Now(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
-    /// <returns>None while no event runs.</returns>
+    /// <returns>Null while no event runs.</returns>
     public static EventChampionshipData? Running(GameServer server) => Now(server) is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
 
-    /// <summary>On the way to the last start some may be held up for so many seconds.</summary>
+    /// <summary>How many seconds players may lose on their way to the last start of an event.</summary>
     private const int OnTheWay = 60;
 
-    /// <summary>Whoever waited for long before a full server's door would score after the event's prizes have been paid.</summary>
+    /// <summary>
+    /// Whether a race of the event can still begin. On its last day there is a limit: a
+    /// player who had to wait for a full server would score after the prizes have been paid.
+    /// </summary>
     public static bool CanBegin(ServerCall call) => Running(call.Server) != null && (EventClock.GoesOn(Now(call.Server), call.Now)
         || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - OnTheWay) <= Calendar.GetNextDailyTickTime(call.Now));
 
-    /// <summary>Which event it is, and which time of it.</summary>
+    /// <summary>The ID of the current event, and a number that is different each time that it is held.</summary>
     public static (int Event, int Number) Held(GameServer server) => Now(server) is var now ? (now.data.id, EventClock.NumberOf(now)) : default;
 
     public static EventChampionshipData? Find(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
@@ -32,20 +35,26 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public static PerRacePayment? Prizes(CareerContent content, RaceOutcome race) =>
         content.Payment(Find(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
 
-    /// <summary>Which of its races is run today.</summary>
+    /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? Now(server).raceIndex : 0;
 
-    /// <summary>A race counts as soon as it is over, however long its settling is put off.</summary>
+    /// <summary>Whether the player has raced in an event today. A race counts as soon as it is over, even if it hasn't been settled yet.</summary>
     public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
-    /// <summary>Whoever leaves a race has had it. The game offers that in no event, but a changed one could race for nothing until it went well.</summary>
+    /// <summary>
+    /// Counts a race that was given up as the player's race of that day. Games don't let him
+    /// give up an event's race, but a changed one could race for free again until it went well.
+    /// </summary>
     public static void GiveUp(ServerCall call, RaceTicket ticket) =>
         call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
 
-    /// <summary>Some events lend everybody a team. Its drivers are as good as they are; the engines stay the player's own.</summary>
+    /// <summary>
+    /// Chooses the team that an event lends the player. Its drivers have
+    /// the levels that they begin with; the engines stay the player's own.
+    /// </summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
         var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
@@ -67,8 +76,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     }
 
     /// <summary>
-    /// Whoever races with his own team is lent none, not even that of the last event. But the choice holds until the next event that lends
-    /// some, and the engines are those that he has now.
+    /// Prepares the player's team for an event. If the event lends none, the one from an earlier event is removed. If it
+    /// does, the player's last choice still holds, with the engines that he has now; without a choice the call is refused.
     /// </summary>
     public static void CheckTeam(ServerCall call, EventChampionshipData held)
     {
@@ -82,12 +91,15 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     /// <summary>Whether the player races with a team that an event lends: his own drivers and their strategies stay at home.</summary>
     public static bool LendsTeam(ServerCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
-    /// <returns>None when the player races with his own.</returns>
+    /// <returns>Null when the player races with his own.</returns>
     public static TeamSerialized? LentTeam(PlayerRecord player) => player.Has(TeamKey) ? player.Get<TeamSerialized>(TeamKey) : null;
 
     // ---- Points and prizes ----
 
-    /// <summary>Counts on the board as soon as the race is over: whoever comes back to its result only after the event would find the others paid.</summary>
+    /// <summary>
+    /// Adds the race's points to the event's board as soon as it is over. A player
+    /// might look at the result only after the event, when the prizes have been paid.
+    /// </summary>
     public static void Count(ServerCall call, RaceOutcome race)
     {
         if (Find(call.Content, race.Event) is not { } championship) return;
@@ -105,7 +117,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         var after = call.Player.Statistics.Get(Board, race.EventNumber);
         var before = after - result.EventPts;
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
-        // The prize of the last event is his, though he never came to hear of it.
+        // The last event's prize is paid first, in case the player hasn't collected it.
         if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();
         (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
         (result.TotalPoints, result.EventDay) = (after, played.lastPlayedDay);
@@ -143,7 +155,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
             || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
-        // One that made way for another may come back after it has paid.
+        // An event that made way for another may come back after it has paid.
         var paid = PaidBoards.Of(call, Board, 0);
         if (paid.Contains(played.lastPlayedLeaderboardVersion)) return won;
         paid.Add(played.lastPlayedLeaderboardVersion);

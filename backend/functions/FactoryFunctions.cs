@@ -20,7 +20,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("You haven't unlocked the factory yet.");
     }
 
-    /// <summary>Tells who a new team's first engineer is.</summary>
+    /// <summary>Stores who a new team's first engineer is; the game has made him up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsNobodyYet: true } engineer)

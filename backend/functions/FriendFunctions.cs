@@ -9,7 +9,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     private const string InvitationsKey = "$invitations";
     private const int MostInvitations = 20;
 
-    /// <summary>One that waits for its answer as long as the friend sits in that room.</summary>
+    /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
     public List<FriendData> Friends_GetFriendsData() => [.. MatchDesk.FriendsOf(call.Player)
@@ -41,7 +41,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         friend.Save();
     }
 
-    /// <summary>The open ones. A room that its sender has left invites nobody any more.</summary>
+    /// <summary>The player's open invitations. Those whose sender has left the room are deleted.</summary>
     public List<PWFInviteData> PushNotifications_GetGroupInvitations()
     {
         if (!call.Player.Has(InvitationsKey)) return [];
@@ -58,7 +58,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         return open;
     }
 
-    /// <summary>Whose link brought the player to the game. One friend only, and only while the team is new.</summary>
+    /// <summary>Stores whose link brought the player to the game. One friend only, and only while the team is new.</summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
         if (call.Place.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
@@ -69,7 +69,10 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     private const string BroughtKey = "$brought";
     private const int MostBrought = 100;
 
-    /// <summary>Not before the new team has come somewhere, and not for more than a club has: else one founds teams for the reward.</summary>
+    /// <summary>
+    /// Credits the friend who brought this player to the game. Only once the new team has reached the second
+    /// series, and for a limited number of players, otherwise one could found teams just for the reward.
+    /// </summary>
     public static void TellReferrer(ServerCall call)
     {
         if (!call.Player.Has(ReferrerKey)) return;
@@ -83,7 +86,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         friend.Save();
     }
 
-    /// <summary>He is paid when he is told what for.</summary>
+    /// <summary>Pays the player for the friends whom he has brought to the game, and tells him who they are.</summary>
     public ReferralPay Friends_CollectReferralPay()
     {
         var brought = call.Player.Get<List<string>>(ReferralPay.Key);
@@ -97,7 +100,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     public void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request) =>
         call.Player.Set("NotifyFriendsOnline", request.Notify);
 
-    // ---- what has nobody at the other end ----
+    // ---- calls that do nothing here ----
 
     /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
     public void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request) { }

@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// Lasting groups of up to ten players. Each is kept with whoever founded it, also after he has left it: whoever changes it
-/// holds that player's row.
+/// Lasting groups of up to ten players. Each is stored in the record of its founder, even
+/// after he has left it, so that record is locked while the group is read or changed.
 /// </summary>
 public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
@@ -22,7 +22,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.Admins);
     }
 
-    /// <returns>None when there is no such group any more.</returns>
+    /// <returns>Null when there is no such group any more.</returns>
     private static Kept? Find(ServerCall call, string id)
     {
         var keeper = id.Split('-')[0];
@@ -31,7 +31,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         return record?.Has(KeyOf(id)) == true ? new(record, record.Get<GroupWithRoles>(KeyOf(id))) : null;
     }
 
-    /// <summary>The group as one of its members may see and change it.</summary>
+    /// <summary>A group that the player is in. If he isn't, the call is refused.</summary>
     private Kept Own(string id) =>
         Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new Refusal("You are not in that group.");
 
@@ -42,7 +42,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(InvitationsKey)
         ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => Find(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
 
-    /// <summary>Whoever is in it or invited reads its name.</summary>
+    /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestGroup request)
     {
         if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new Refusal("You are not in that group.");
@@ -111,7 +111,10 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         Save(group);
     }
 
-    /// <summary>Everybody takes himself out. A group without an administrator gets its eldest member, an empty one ends.</summary>
+    /// <summary>
+    /// Takes the player himself out of a group. If it has no administrator left,
+    /// the member who joined first becomes one; an empty group is deleted.
+    /// </summary>
     public void Groups_RemoveMembers(RequestGroup request)
     {
         var group = Own(request.GroupId);

@@ -17,7 +17,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     private static PartType Type(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
 
-    /// <summary>A department that works for the team already.</summary>
+    /// <summary>The type of a part whose department is open to the team. If it isn't, the call is refused.</summary>
     private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
         : throw new Refusal("This department unlocks in a later tier.");
 
@@ -27,7 +27,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         return Reply();
     }
 
-    /// <summary>A new version of the game may build better parts. Those that the player has become as good, and stay as worn.</summary>
+    /// <summary>A new version of the game may build better parts. The player's parts then become as good, but stay as worn as they are.</summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
@@ -45,7 +45,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(request.PartId);
-        // The slot is taken, also by the same wish sent before.
+        // The department is busy, perhaps with this very request, which was sent again.
         if (call.Parts.Building[(int)type] != null) return Reply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new Refusal("Nothing can be built without a race engineer.");

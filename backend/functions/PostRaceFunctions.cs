@@ -10,7 +10,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // A result that is sent again finds its ticket used, or that of the next race.
+        // If the result was sent before, its ticket has been used, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsLate(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("The match server decides this race.");
@@ -85,7 +85,10 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
     };
 
-    /// <summary>Whoever is in a race, or set off for one, waits for its result: the last one's says nothing about it.</summary>
+    /// <summary>
+    /// Which state the player's result is in. While he is in a race, or has set off
+    /// for one, it is still awaited: the last race's result says nothing about it.
+    /// </summary>
     private static RaceResultState StateOf(PlayerRecord player)
     {
         var state = RaceSettlement.StateOf(player);
@@ -95,7 +98,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
 
-    // The same in four steps, for games that ask so. The first settles, the others read.
+    // The same in single steps, for games that ask for them. The first one settles the race, the others only read.
 
     public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.Settle(call).RewardsResult;
 
@@ -112,17 +115,17 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         };
     }
 
-    /// <summary>The player has seen it. Until then each start tells it.</summary>
+    /// <summary>Call when the player has seen the result. Until then, each start of the game shows it.</summary>
     public void PostRace_SetResultStateToProcessed()
     {
         RaceSettlement.Settle(call);
         call.Player.Remove(RaceSettlement.UnreadKey);
     }
 
-    /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
+    /// <summary>Gives the race up. The entry fee isn't returned. If the race counts, contracts and cool-downs get one race shorter.</summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsLate(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
 
-    /// <returns>What it moved on; nothing when the race didn't count.</returns>
+    /// <returns>What the race has changed; null if it didn't count.</returns>
     public PostRaceTicksResult? GiveUp()
     {
         PaidFee fee;

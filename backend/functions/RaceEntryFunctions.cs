@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Permission for one race. Its seed gives the same grid however often that is asked for.</summary>
+/// <summary>Allows the player to drive one race. Its seed keeps the grid the same, however often the game asks for it.</summary>
 public sealed class RaceTicket
 {
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
@@ -11,10 +11,13 @@ public sealed class RaceTicket
     public ulong Seed;
     public long Started;
 
-    /// <summary>The team that an event lent for this race; none when the player races with his own.</summary>
+    /// <summary>The team that an event lent for this race; null when the player races with his own.</summary>
     public TeamSerialized? Lent;
 
-    /// <summary>The player's own drivers in a match, one for each car; another may be signed before it is over. Earlier versions didn't note them.</summary>
+    /// <summary>
+    /// The player's own drivers in a match, one for each car, because he may sign another one before
+    /// it is over. Null outside matches, with a lent team, and in tickets of earlier versions.
+    /// </summary>
     public string[]? Drivers;
 }
 
@@ -23,7 +26,10 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
 
-    /// <summary>In seconds, by length: the best car drives it in no less on any circuit, since as many laps are driven as fill that time.</summary>
+    /// <summary>
+    /// The shortest time that a race of each length can take, in seconds. It is the same for
+    /// all circuits, because a race has as many laps as fill that time for the best car.
+    /// </summary>
     private static readonly int[] ShortestRaces = [80, 104, 120];
 
     public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
@@ -58,7 +64,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         switch (mode)
         {
             case GameModes.Championship:
-                // The class that led into a new tier is over: its cars would be measured by those of the new one.
+                // After a promotion into a new series, the old class is over: its cars would be measured by those of the new series.
                 if (!call.Place.HasJoinedSeries || call.Content.Championship(call.Place.Championship) is not { } championship) throw new Refusal("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
             case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("You haven't unlocked exhibition races yet.");
@@ -75,21 +81,24 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         }
     }
 
-    /// <summary>What the player has paid for the race that he waits for, or is in.</summary>
+    /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
     public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchDesk.MatchKey) ? player.Get<PlayerMatch>(MatchDesk.MatchKey).Fee : null;
 
-    /// <summary>The game speaks of another race than that: on a bad line a call can take longer than its player to the next one.</summary>
+    /// <summary>
+    /// Whether the call belongs to an earlier race. On a bad connection, it may only arrive when the player has paid for the next one.
+    /// </summary>
     public static bool IsLate(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
 
-    /// <summary>A race of friends that was called off leaves a fee of nothing.</summary>
+    /// <summary>Whether the player has paid for a race. The empty fee that a cancelled race of friends leaves doesn't count.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
-    /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
+    /// <summary>Whether the player has paid for this kind of race. The fee of another kind doesn't count, because some cost nothing.</summary>
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
     /// <summary>
-    /// Whoever pays for another race still holds the ticket of the one before until he sets off. And nobody races on the fee of an event
-    /// that has made way for another: that one may cost something else, and lend other teams or none.
+    /// Whether the player has paid for this kind of race and set off for it. Until he sets off,
+    /// his ticket is still that of the race before. And the fee of an event that has made way for
+    /// another doesn't count: the new one may cost something else, and lend other teams or none.
     /// </summary>
     public static bool MayRace(ServerCall call, GameModes mode) =>
         HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.Held(call.Server).Number)
@@ -100,18 +109,22 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");
     }
 
-    /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
+    /// <summary>Whether both drivers have a contract. Where an event lends the drivers, they needn't.</summary>
     public static bool HasDrivers(ServerCall call, GameModes mode) => EventFunctions.LendsTeam(call, mode)
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// A game that is closed finishes its race at once, and its result counts. Whoever comes back may go on racing, but nobody drives
-    /// three races in the time of two: each is taken to begin when the one before could have been over.
+    /// Notes when the player's races could be over at the earliest. A game that is closed
+    /// finishes its race at once, and the result counts. The player may race again, but not drive
+    /// three races in the time of two, so each counts as begun when the one before could be over.
     /// </summary>
     public static void NoteDriven(ServerCall call, RaceTicket ticket) =>
         call.Player.Set(DrivenKey, Math.Max(DrivenUntil(call), ticket.Started) + ShortestRace(call, ticket.Championship));
 
-    /// <summary>More than two races are ahead only when the clock has been set back.</summary>
+    /// <summary>
+    /// When the player's races could be over at the earliest, in milliseconds. Ignored
+    /// (0) if that is more than two races ahead: then the clock has been set back.
+    /// </summary>
     private static long DrivenUntil(ServerCall call) =>
         call.Player.GetTime(DrivenKey) is var until && until <= call.NowMs + 2000L * ShortestRaces[^1] ? until : 0;
 
@@ -119,8 +132,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         1000L * ShortestRaces[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, ShortestRaces.Length - 1)];
 
     /// <summary>
-    /// A race that is given up counts as one when it was paid for, begun, and lasted as long as one. What is free or over at once would be
-    /// given up for what races bring on.
+    /// Whether a race that was given up counts as driven: it had to be paid for, begun, and last as long as
+    /// a race. Otherwise players would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
     public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + ShortestRace(call, ticket.Championship);
 
@@ -137,7 +150,10 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         return WithBalances(new() { Fee = FeeOf(call.Player) });
     }
 
-    /// <summary>Games take it for a sign that their match is gone. While one runs, an older fee waits.</summary>
+    /// <summary>
+    /// Whether there is a fee to pay back. Games take that as a sign that
+    /// their match is gone, so while one is running, an older fee has to wait.
+    /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsLate(call);
 
     private bool GiveBack()
@@ -176,7 +192,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race,
             GameMode = (short)request.GameMode,
         });
-        // Friends meet on a match server, which lets them in by itself.
+        // Races of friends need no ticket: the match server lets players in by itself.
         if (mode == GameModes.PlayWithFriends) return;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)

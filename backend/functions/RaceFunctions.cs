@@ -50,7 +50,10 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
     }
 
-    /// <summary>What the screen promises for a compound: in the dry the softer the better, and in the wet only the tyre that suits the water.</summary>
+    /// <summary>
+    /// How much a tyre adds to the qualifying power, as its screen promises: in the
+    /// dry the softer the better, and in the wet only the tyre that suits the water.
+    /// </summary>
     private static int TyreBonus(int option, TyreSet.Tread tread, bool twoCompounds) => (tread, option) switch
     {
         (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
@@ -74,8 +77,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         }));
     }
 
-    /// <param name="seed">Of the race: the same one gives the same luck.</param>
-    /// <param name="tread">That suits the first laps.</param>
+    /// <param name="seed">The race's seed: the same one gives the same luck.</param>
+    /// <param name="tread">The tread that suits the first laps.</param>
     public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, TyreSet.Tread tread,
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
@@ -85,7 +88,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             var luck = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
             {
-                // Where nobody stops all have the same ones.
+                // In races without pit stops, all cars have the same tyres.
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
@@ -107,7 +110,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. cars.Select(car => car.Result)];
     }
 
-    /// <summary>In a match everybody is told the same, whatever has become of the teams since it was drawn.</summary>
+    /// <summary>The teams of a race. In a match, all players get the same answer, whatever has become of the teams since it was drawn.</summary>
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeams(request.PlayFabIds.Count);

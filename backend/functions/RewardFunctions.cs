@@ -42,12 +42,13 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private DailyLogin Calendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
-        // After the last day the calendar begins again, and a clock that was set back doesn't lock it. By an hour at midnight it pays nothing twice.
+        // A clock that was set back must not lock the calendar, so a claim from the future counts as today's. One from tomorrow stays:
+        // setting the clock back by an hour at midnight must not pay a day twice. After its last day, the calendar begins again.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
         for (var passed = 0; passed <= CalendarDays && calendar.LastDay < call.Day; passed++)
         {
             if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
-            // A day that brings nothing is passed over, so that the row goes on.
+            // A day without a reward is skipped, so that the calendar goes on.
             if (Present(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
@@ -84,7 +85,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
-        // The second present of a day that was reached, for a sponsor's card.
+        // The second reward of a day that was reached, for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && Present(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
@@ -108,7 +109,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private const string CollectedKey = "VIP";
     private const int PaidDaysKept = 60;
 
-    /// <summary>The one that lasts longest counts, as in the game.</summary>
+    /// <summary>The player's membership; null if he has none. Of several, the one that lasts longest counts, as in the game.</summary>
     public static ItemInstance? Membership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
@@ -119,11 +120,14 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public static float LearningRate(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
         .Select(token => KindOf(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
-    /// <summary>The days of the membership that it has paid for, by how many were left. A clock that was wrong neither costs one nor pays it again.</summary>
+    /// <summary>
+    /// The days for which the membership has paid, each as the number of days
+    /// that were left. So a wrong clock neither costs a day nor pays it again.
+    /// </summary>
     private static List<int> PaidDays(ServerCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);
 
-    /// <summary>Once for every day that is left of it.</summary>
+    /// <summary>Pays a member, once for every day that is left of his membership.</summary>
     public MembershipReward VIP_CollectReward()
     {
         if (Membership(call) is not { } token) return new();
@@ -148,8 +152,9 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Gives a membership, whose end counts in what was left of those before it. Its days are counted from now on, and what today has
-    /// paid already it pays no second time. One for life leaves a paid one to whoever starts afresh.
+    /// Gives a membership. It replaces earlier ones, and its end has to include what was left
+    /// of them. Its days are counted anew, but if today has been paid, it isn't paid again. One
+    /// for life doesn't replace a paid one, which a player keeps when he begins a new career.
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expires)
     {

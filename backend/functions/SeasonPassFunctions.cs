@@ -7,7 +7,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
     public const string SettledKey = "$settledPass";
 
-    /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
+    /// <summary>The player's progress on the current season pass. What he reached on the last one and didn't claim is paid first.</summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
         const string key = "SeasonPassData";
@@ -43,7 +43,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         }
     }
 
-    /// <summary>What the last pass has paid in this very call: a game that stood open meanwhile hears of it nowhere else.</summary>
+    /// <summary>What the last pass has paid during this call. A game that has stayed open meanwhile hears of it nowhere else.</summary>
     public static List<GlobalPlayerResult> SettledNow(ServerCall call)
     {
         if (!call.Player.Has(SettledKey) || call.Player.Get<SettledPass>(SettledKey) is not { } settled || settled.Time != call.Now) return [];

@@ -17,7 +17,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         if (sponsor.state != SponsorState.Choosing) throw new Refusal("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
-            // One of those that pay the most money, one of those that pay the most tokens, and never both from the same house.
+            // One of the offers that pay the most money, and one of those that pay the most tokens, but never two from the same company.
             var money = call.Random.Pick(Best(pay => pay.money));
             var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);

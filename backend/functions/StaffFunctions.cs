@@ -7,7 +7,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 {
     public const int ApplicantMinutes = 60;
 
-    /// <summary>People are invented on the player's device, but others may read their names.</summary>
+    /// <summary>Cleans an engineer's profile: the player's game makes it up, but others may read the name.</summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {
         profile.FirstName = Plain(profile.FirstName);
@@ -46,12 +46,12 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         };
     }
 
-    /// <param name="name">Who stood there when the player chose; by now it may be somebody else.</param>
-    /// <returns>Nobody where he has gone.</returns>
+    /// <param name="name">The applicant whom the player has chosen; by now it may be another one.</param>
+    /// <returns>Null if the applicant has gone.</returns>
     private Engineer? Slot(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;
-        // A project may have opened a place since these came.
+        // A project may have added a slot since these applicants came.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
             Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
         if (slot < 0 || slot >= headquarters.Applicants.Length) throw new Refusal("There is no such applicant.");

@@ -15,12 +15,13 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new Refusal("That card isn't yours.");
-            // What is on the cars may stay, whatever has become of it. Before a race it is looked at once more.
+            // Cards that are on the cars may stay, whatever has become of them. They are checked again before a race.
             if (IsOnCar(call.Deck, id)) continue;
-            // Drivers get there with their signature.
+            // Drivers only get into a car by signing a contract.
             if (card is DriverBalanceData) throw new Refusal("This driver has no contract with you.");
             if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("You haven't unlocked this card yet.");
-            // Among friends everything is allowed. Any other race takes no fee for it, and later it comes onto no car.
+            // Races of friends allow banned strategies. For any other race, the fee can't
+            // be paid while one is on a car, and once it is paid, none can be put there.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
                 throw new Refusal("That strategy is banned this week.");
         }
@@ -58,7 +59,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         call.Player.Set("Team", deck);
     }
 
-    /// <summary>An engine of one's own names its modes instead of choosing among slots.</summary>
+    /// <summary>The modes of the engine that the player builds himself. The list holds the modes themselves, not a choice for each slot.</summary>
     private static List<int> CustomModes(ServerCall call, int car)
     {
         var engine = CustomEngineFunctions.Current(call).Data;

@@ -13,7 +13,9 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const int RacesPerDay = 2, Places = 20;
     private const string FieldKey = "$tournamentField";
 
-    /// <summary>What the player did in a tournament, by its days. The newest that he raced in lies open, older ones aside.</summary>
+    /// <summary>
+    /// A player's results in a tournament, by day. Those of the newest one that he raced in are in his record, older ones on the shelf.
+    /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> ResultsIn(PlayerRecord player, int tournament) =>
         Record(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(player).GetValueOrDefault(tournament) ?? [];
 
@@ -26,7 +28,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- racing ----
 
-    /// <returns>Why the player can't race now; none when he can.</returns>
+    /// <returns>Why the player can't race now; null when he can.</returns>
     public static string? Obstacle(ServerCall call)
     {
         var now = TournamentClock.At(call.Now);
@@ -37,7 +39,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         return raced >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
-    /// <summary>Counts on the board as soon as the race is over, for the player and for the nine whom he raced.</summary>
+    /// <summary>Adds the points of a race to the board as soon as it is over, for the player and for the computer teams that he raced.</summary>
     public static TournamentRace Score(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
         var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
@@ -46,7 +48,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, day.ID) + race.Points, day.ID);
 
         var met = call.Player.Get<List<MetInTournament>>(FieldKey);
-        // Those of a tournament whose prizes are paid decide nothing any more.
+        // Races of a tournament that has paid its prizes aren't needed any more.
         var paid = Paid(call);
         met.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
@@ -55,14 +57,17 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         return race;
     }
 
-    /// <summary>A race that goes badly can't be left for another one: it was one of the day's two, and whoever leaves it comes in last.</summary>
+    /// <summary>
+    /// Counts a race that the player has left as one of the day's two, in last
+    /// place. Otherwise he could leave a race that goes badly for another one.
+    /// </summary>
     public static void GiveUp(ServerCall call, RaceTicket ticket)
     {
         var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
         Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, Places);
     }
 
-    /// <summary>Among the player's results of that day.</summary>
+    /// <summary>Adds a race to the player's results of its day.</summary>
     public static void Note(ServerCall call, TournamentRace race, int position)
     {
         var record = Record(call.Player);
@@ -78,7 +83,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         ShowRaces(call, race, races.Count);
     }
 
-    /// <summary>The others see on the board how often somebody has raced today.</summary>
+    /// <summary>Shows other players on the board how often this one has raced today.</summary>
     private static void ShowRaces(ServerCall call, TournamentRace race, int races)
     {
         var today = TournamentClock.At(call.Now);
@@ -92,7 +97,10 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// <summary>What the computer teams have scored in races against this player.</summary>
     public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
 
-    /// <summary>The computer teams that stand about where the player stands, in the cars of the paddock: the better their place, the better the car.</summary>
+    /// <summary>
+    /// The computer teams to race against: those whose points are closest to
+    /// the player's. The better their place, the better the car that they get.
+    /// </summary>
     public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice luck)
     {
         var call = players[0];
@@ -158,7 +166,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         }
         Paid(call).Add(tournament);
         Record(call.Player).LastCollectedTournamentID = tournament;
-        // The best placement counts from 0, so it only says something while none was won.
+        // In the best placement, 0 means that there is none yet, so first places are only counted as wins.
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);

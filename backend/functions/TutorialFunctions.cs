@@ -5,10 +5,16 @@ namespace Backend;
 /// <summary>The first career's guided steps.</summary>
 public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
 {
-    /// <summary>Whether the player is still led by the hand. That ends with the first race of a championship, however long his game puts off the last step.</summary>
+    /// <summary>
+    /// Whether the player is still in the guided first steps. They end with his
+    /// first race in a championship, however long his game puts off the last step.
+    /// </summary>
     public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
-    /// <summary>Whoever a new team asks first says yes. Those with whom it was founded may have new terms before that.</summary>
+    /// <summary>
+    /// Whether a new team is about to sign its first driver, who accepts any
+    /// offer. New terms for the drivers with whom it was founded don't count.
+    /// </summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Place.Series == 0
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);
 

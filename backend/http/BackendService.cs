@@ -14,37 +14,43 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Who may come, and how much of it.</summary>
+/// <summary>Where the service can be reached, and how much it lets its callers do.</summary>
 public sealed record ServiceOptions
 {
     /// <summary>0 takes a free one.</summary>
     public int Port { get; init; }
 
-    /// <summary>The name under which other machines find this one; none serves this machine alone.</summary>
+    /// <summary>The name under which other machines find this one; null if the service is for this machine alone.</summary>
     public string? Host { get; init; }
 
     /// <summary>With it everything travels encrypted.</summary>
     public ServiceCertificate? Certificate { get; init; }
 
-    /// <summary>In a second, of all players together who are at one address; and as many of those there who aren't logged in.</summary>
+    /// <summary>
+    /// Calls a second from all logged-in players at one address together.
+    /// Callers there who aren't logged in share another limit of the same size.
+    /// </summary>
     public int CallsPerAddress { get; init; } = 1000;
 
-    /// <summary>Of one of them. Against floods, not against eager players.</summary>
+    /// <summary>Calls a second from one player, or one stranger. Against floods, not against eager players.</summary>
     public int CallsPerPlayer { get; init; } = 200;
 
     /// <summary>A school's or a café's players have one address, and some connections each.</summary>
     public int ConnectionsPerAddress { get; init; } = 2000;
 
-    /// <summary>From one address. Whoever has an account comes in all the same.</summary>
+    /// <summary>From one address. Players who have an account can log in all the same.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
 
-    /// <summary>A whole school may enter on one day, and nobody fills the disk in a month.</summary>
+    /// <summary>From one address: enough for a whole school on one day, and too few to fill the disk in a month.</summary>
     public int NewAccountsPerDay { get; init; } = 1000;
 
-    /// <summary>Bytes of usage events from one address. Each account has its limit, too, but new ones cost nothing.</summary>
+    /// <summary>
+    /// How many bytes of usage events are accepted from one address. Each
+    /// account has a limit, too, but anybody can create more accounts.
+    /// </summary>
     public int EventsPerDay { get; init; } = 200_000_000;
 
-    /// <summary>Lets new teams begin further up.</summary>
+    /// <summary>Whether new teams may begin in a later series.</summary>
     public bool FoundsSeasonedTeams { get; init; }
 }
 
@@ -72,7 +78,10 @@ public sealed class BackendService : IDisposable
     private readonly CallPace[] _newAccounts;
     private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
 
-    /// <summary>More would only wait for each other, each with a thread of its own: a player's for his record, all together for the machine.</summary>
+    /// <summary>
+    /// How many calls are worked on at once for each player, for each address, and in total. More would only wait
+    /// for each other, each with a thread of its own: a player's calls for his record, all together for the machine.
+    /// </summary>
     private readonly Turns _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _look = new();
@@ -82,7 +91,7 @@ public sealed class BackendService : IDisposable
     /// <summary>What players start their game with. It names the service's key, so that nobody else can pass for it.</summary>
     public string Address { get; }
 
-    /// <summary>So many calls were answered since the start.</summary>
+    /// <summary>How many calls were answered since the start.</summary>
     public long Answered => Interlocked.Read(ref _answered);
 
     public BackendService(GameServer server, int port) : this(server, new ServiceOptions { Port = port }) { }
@@ -105,7 +114,9 @@ public sealed class BackendService : IDisposable
         Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
     }
 
-    /// <summary>It lasts until whoever has opened it closes it. The usual one would keep Ctrl+C and SIGTERM from the program around it.</summary>
+    /// <summary>
+    /// Keeps the web server running until it is closed. The usual lifetime would keep Ctrl+C and SIGTERM from the program around it.
+    /// </summary>
     private sealed class OpenedLifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
@@ -165,7 +176,7 @@ public sealed class BackendService : IDisposable
         }
     }
 
-    /// <summary>The bundles, for everybody; and whether all is well, for whoever watches over the service.</summary>
+    /// <summary>Answers GET requests: for bundles, and for the service's health.</summary>
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
@@ -188,13 +199,14 @@ public sealed class BackendService : IDisposable
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
-        // Anybody can make up a ticket for each call, so only one that was good counts; else a machine is known by its connection.
+        // Callers are counted by player only if their ticket was valid before, because
+        // anybody can make up a new one for each call. All others are counted by connection.
         string? ticket = request.Headers["Session"];
         var player = _server.HolderOf(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
         if (!(player != null ? _ofPlayers : _ofStrangers).Take(from, caller))
         {
-            // By then he has calls again; told at once, a flood would only ask the faster.
+            // After a second the caller has calls again. If he were refused at once, a flood would only get faster.
             await Task.Delay(1000, gone);
             return TooMany("That is more than anybody can ask for. Try again.", type);
         }
@@ -203,7 +215,7 @@ public sealed class BackendService : IDisposable
         try
         {
             wish = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, gone) ?? throw new JsonException();
-            // The reader looks at single values, not into lists.
+            // The deserialiser checks single values, but not the entries of lists.
             Wish.Check(wish);
         }
         catch (Exception error) when (error is JsonException or Refusal)
@@ -219,7 +231,7 @@ public sealed class BackendService : IDisposable
         }
         if (wish is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
-            // Games take that for the last word, and go on without.
+            // After this error, games don't send the events again, and go on without.
             if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _events.Count(from, (int)request.ContentLength);
         }
@@ -234,7 +246,7 @@ public sealed class BackendService : IDisposable
         bool IsCall(string function) => wish is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
-    /// <summary>Whoever tries keys that open nothing waits longer each time; in milliseconds.</summary>
+    /// <summary>The longest wait after a wrong recovery key, in milliseconds. Each wrong key makes it longer.</summary>
     private const int LongestGuess = 15_000;
 
     private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
@@ -262,7 +274,7 @@ public sealed class BackendService : IDisposable
     private static (int, string, string?) Refuse(int code, string message, Type request) =>
         (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);
 
-    /// <summary>Takes nobody in any more and finishes what runs.</summary>
+    /// <summary>Accepts no more calls, and finishes those that are running.</summary>
     public void Dispose()
     {
         _app.StopAsync().GetAwaiter().GetResult();

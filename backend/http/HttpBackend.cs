@@ -5,10 +5,7 @@ namespace Backend;
 
 /// <summary>A connection to a <see cref="BackendService"/>. Answers wait until the next frame takes them.</summary>
 /// <param name="address">As the service prints it.</param>
-/// <param name="holdsFrames">
-/// Where frames fly because nobody watches, the game waits for whatever it asks: answers then take no time, however busy the
-/// machine is, and the service hears every question in its turn.
-/// </param>
+/// <param name="holdsFrames">Whether the game waits for each answer. For fast runs that nobody watches: answers then take no frames, however busy the machine is, and requests stay in order.</param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
     private readonly HttpCaller _caller = new(address, isPatient: holdsFrames);
@@ -21,10 +18,12 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
 
     public bool IsReachable => _reachable;
 
-    /// <summary>Which one that is: by its key where the address names it, since machines move.</summary>
+    /// <summary>
+    /// Identifies the service: by the fingerprint of its key if the address has one, because a service can move to another machine.
+    /// </summary>
     public string Service => ServiceAddress.Parse(address) is { Fingerprint: { } key } ? key : new Uri(address).Authority;
 
-    /// <summary>Where this machine finds it.</summary>
+    /// <summary>The service's host name or IP address.</summary>
     public string Host => new Uri(address).DnsSafeHost;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
@@ -43,7 +42,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
         {
-            // An answer to a session that was given up is nobody's.
+            // Answers for a session that was given up are dropped.
             if (generation != _generation) return;
             if (answer.Reply is not { } reply)
             {
@@ -58,7 +57,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
 
     public void Update()
     {
-        // While the player waits for the connection, nobody else asks.
+        // While the connection is lost, the game sends nothing else, so this asks every second whether the service is back.
         if (!_reachable && Environment.TickCount64 - _asked > 1000)
         {
             _asked = Environment.TickCount64;

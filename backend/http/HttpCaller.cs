@@ -17,7 +17,7 @@ public sealed class HttpCaller : IDisposable
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(20), LongPatience = TimeSpan.FromMinutes(10);
 
     /// <param name="address">As the service prints it.</param>
-    /// <param name="isPatient">Nobody watches, so that a machine may take its time.</param>
+    /// <param name="isPatient">Whether to wait for an answer for minutes, because nobody is watching.</param>
     /// <exception cref="FormatException">That is no address.</exception>
     public HttpCaller(string address, bool isPatient = false)
     {
@@ -56,7 +56,7 @@ public sealed class HttpCaller : IDisposable
         Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
     }
 
-    /// <summary>The service doesn't know under which name it was found.</summary>
+    /// <summary>Completes the address of a file. The service sends only its path, because it doesn't know under which name it was found.</summary>
     private TReply Locate<TReply>(TReply reply)
     {
         if (reply is ContentAddressReply file) file.Url = ServiceAddress.Within(_address, file.Url);

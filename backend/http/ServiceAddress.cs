@@ -6,8 +6,8 @@ using System.Security.Cryptography.X509Certificates;
 namespace Backend;
 
 /// <summary>
-/// Where a service is found, as its players type it. Behind the "#" stands the fingerprint of its key: with it nobody has to
-/// vouch for the service, and nobody can stand in for it.
+/// The address of a service, as players type it. After the "#" comes the fingerprint of
+/// its key, so that no authority has to vouch for the service, and nobody can pass for it.
 /// </summary>
 public static class ServiceAddress
 {
@@ -19,7 +19,7 @@ public static class ServiceAddress
         return certificate == null ? $"http://{name}:{port}/" : certificate.Pin is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
     }
 
-    /// <summary>Of the key: it stays when the certificate is renewed.</summary>
+    /// <summary>The fingerprint of the certificate's key, which stays the same when the certificate is renewed.</summary>
     public static string Fingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
     /// <exception cref="FormatException">That is no address.</exception>
@@ -31,14 +31,14 @@ public static class ServiceAddress
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }
 
-    /// <summary>The address of a file there, to be opened with the same care.</summary>
+    /// <summary>The address of a file on the service, with the same fingerprint, so that it is fetched with the same care.</summary>
     public static string Within(string address, string file)
     {
         var (service, fingerprint) = Parse(address);
         return new UriBuilder(service) { Path = service.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
     }
 
-    /// <summary>With a fingerprint in the address, that service and no other is taken.</summary>
+    /// <summary>A client for the service. With a fingerprint in the address, it accepts only the service that has this key.</summary>
     /// <exception cref="FormatException">That is no address.</exception>
     public static HttpClient Connect(string address)
     {
@@ -46,12 +46,15 @@ public static class ServiceAddress
         var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false, ConnectCallback = Reach };
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
-                // Addresses that were given out earlier name the whole certificate.
+                // Addresses from earlier versions have the fingerprint of the whole certificate.
                 && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return new(handler) { BaseAddress = service };
     }
 
-    /// <summary>Of a name's addresses some may be dead, and keep silent for minutes. Each has a moment's start before the next, and the first that answers is taken.</summary>
+    /// <summary>
+    /// Connects to a host name. Some of its IP addresses may be dead, and not answer for minutes. So each
+    /// gets only a short head start before the next one is tried, too, and the first that answers is taken.
+    /// </summary>
     private static async ValueTask<Stream> Reach(SocketsHttpConnectionContext context, CancellationToken gone)
     {
         var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, gone).ConfigureAwait(false));
@@ -86,7 +89,10 @@ public static class ServiceAddress
         }
     }
 
-    /// <summary>Closed, it delivers nothing any more: whoever has given a call up has asked again, or for something else.</summary>
+    /// <summary>
+    /// Connects to an IP address. When the connection is closed, data that hasn't been sent yet
+    /// is dropped: the game has given that request up, and has sent it again, or another one.
+    /// </summary>
     private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
     {
         var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true, LingerState = new(true, 0) };

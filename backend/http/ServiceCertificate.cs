@@ -7,8 +7,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The certificate that a service shows. A file that is renewed while it runs is taken up with the next connection. Where it isn't
-/// one that every machine trusts, players know the service by its key, so that stays, whatever the file holds later.
+/// The certificate that a service shows. If its file is renewed while the service runs, the next connection gets the new one. If
+/// not every machine trusts it, players know the service by its key, so the key stays the same, whatever the file holds later.
 /// </summary>
 public sealed class ServiceCertificate
 {
@@ -28,7 +28,7 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_known)) MakeOwn(now);
         _file = file ?? _known;
         _seen = File.ReadAllBytes(_file);
-        // One that has run out is renewed, as a rule, and players' address stays.
+        // An expired certificate still counts as trusted, because it is usually renewed. So the address that players have stays.
         _shown = Read(_file, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
@@ -46,13 +46,13 @@ public sealed class ServiceCertificate
     private void WarnOfOtherKey() => _log($"{_file} has a different key than the one in the address that players use, so the server keeps the old certificate. "
         + $"To use the new one, delete {_known}, restart the server, and give all players the new address.");
 
-    /// <summary>Of the key, by which players know the service; none where every machine trusts the certificate anyway.</summary>
+    /// <summary>The fingerprint of the key by which players know the service; null if every machine trusts the certificate anyway.</summary>
     public string? Pin { get; }
 
-    /// <summary>From then on nobody comes in, if it isn't renewed; none where players go by the key.</summary>
+    /// <summary>When the certificate expires: then nobody can connect until it is renewed. Null if players know the service by its key.</summary>
     public DateTime? End => Pin == null ? Shown.TargetCertificate.NotAfter : null;
 
-    /// <summary>Why a renewed file isn't taken up, if it isn't.</summary>
+    /// <summary>Why the certificate's file couldn't be read last time; null if it could.</summary>
     public string? Obstacle { get; private set; }
 
     public SslStreamCertificateContext Shown
@@ -100,7 +100,7 @@ public sealed class ServiceCertificate
             var key = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
             all.ImportFromPemFile(file);
             using var read = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? file : key);
-            // Not every system can serve with a key that was only read.
+            // Not every system can use a key as it was read from a .pem file, so it is imported once more.
             own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
         }
         else

@@ -28,10 +28,11 @@ public sealed class CallPace(TimeSpan span, int most)
 }
 
 /// <summary>
-/// How many calls may come from one address in a second. While they don't suffice, half of them are shared equally by all who ask
-/// from there: a school plays on beside a machine of its own that floods, and a thousand accounts may ask for no more than one address.
+/// Limits the calls from one address in a second. Once half of them are used up, each caller
+/// there gets no more than his equal share of that half: so a school plays on beside a machine
+/// of its own that floods, and a thousand accounts get no more calls than their address.
 /// </summary>
-/// <param name="mostOfOne">However many the others leave him.</param>
+/// <param name="mostOfOne">The limit for one caller, however few calls the others need.</param>
 public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
 {
     private sealed class House
@@ -44,7 +45,7 @@ public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
     private long _second;
     private Dictionary<string, House> _now = [], _before = [];
 
-    /// <returns>Whether there was one left for him.</returns>
+    /// <returns>Whether the caller had a call left.</returns>
     public bool Take(string address, string who)
     {
         lock (_turn)
@@ -53,7 +54,7 @@ public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
             if (second != _second) (_before, _now, _second) = (second == _second + 1 ? _now : [], [], second);
             if (!_now.TryGetValue(address, out var house)) _now[address] = house = new();
             var own = house.Callers[who] = house.Callers.GetValueOrDefault(who) + 1;
-            // Those of the second before are still about.
+            // Callers of the last second will probably call again in this one, so they count, too.
             var callers = Math.Max(house.Callers.Count, _before.GetValueOrDefault(address)?.Callers.Count ?? 0);
             if (own > mostOfOne || house.Answered >= most || house.Answered >= most / 2 && own > Math.Max(1, most / 2 / callers)) return false;
             house.Answered++;
@@ -62,7 +63,10 @@ public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
     }
 }
 
-/// <summary>So many calls of each are worked on at once; more wait behind his own, not before everybody else. Whoever has none under way isn't kept.</summary>
+/// <summary>
+/// Limits how many calls of each caller are worked on at once. Further ones wait,
+/// but don't hold up other callers. A caller without calls takes no memory.
+/// </summary>
 public sealed class Turns(int atOnce)
 {
     private sealed class Line(int atOnce)
@@ -101,7 +105,7 @@ public sealed class Turns(int atOnce)
     }
 }
 
-/// <summary>A household has more of the newer addresses than anybody can count, but they begin alike.</summary>
+/// <summary>The part of an IP address that a household has in common. With IPv6, it has countless addresses, but all of them begin alike.</summary>
 public static class Household
 {
     private const int Shared = 8;
@@ -116,7 +120,7 @@ public static class Household
     }
 }
 
-/// <summary>Nobody fills the house alone: connections beyond an address's share are closed at once.</summary>
+/// <summary>Limits the connections from one address, so that nobody takes them all. Further ones are closed at once.</summary>
 public sealed class ConnectionCount(int most)
 {
     private readonly ConcurrentDictionary<IPAddress, int> _open = [];

@@ -4,9 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Copies of the career file beside it, the newest first. A copy in which anything doesn't read never takes the place of a
-/// good one. The newest is an hour old at most, however long it runs; the others are those of the days before. Small files are
-/// copied at start and end too.
+/// Keeps three copies of the career file beside it, the newest an hour old at most. A copy in which
+/// something can't be read never replaces a good one. Small files are copied at start and end, too.
 /// </summary>
 public sealed class CareerCopies : IDisposable
 {
@@ -41,7 +40,10 @@ public sealed class CareerCopies : IDisposable
 
     public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
 
-    /// <summary>Lies beside a large file in which something didn't read. Only then does the next start take the time to look.</summary>
+    /// <summary>
+    /// An empty file beside a career file in which something couldn't be read. A large career
+    /// file is only checked at the next start if this one is there, because that takes time.
+    /// </summary>
     public static string NoteOfDamage(string file) => $"{file}.damaged";
 
     public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
@@ -49,7 +51,7 @@ public sealed class CareerCopies : IDisposable
     /// <summary>The newest first.</summary>
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
 
-    /// <summary>Looks whether the file is sound, repairs it if it isn't, and copies it. Nobody has to wait for that.</summary>
+    /// <summary>Checks the file, repairs it if it is damaged, and copies it. Runs in the background, so that nobody has to wait for that.</summary>
     private void Watch(bool isDamaged = false)
     {
         try
@@ -82,8 +84,8 @@ public sealed class CareerCopies : IDisposable
     private Task _mending = Task.CompletedTask;
     private DateTimeOffset _mended;
 
-    /// <summary>Somebody's call found damage.</summary>
-    /// <returns>Whether it is being repaired. What comes again within an hour has a reason that no repair helps.</returns>
+    /// <summary>Call when the file turns out to be damaged: repairs it in the background.</summary>
+    /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
     public bool MendSoon()
     {
         lock (_look)
@@ -95,7 +97,7 @@ public sealed class CareerCopies : IDisposable
         }
     }
 
-    /// <summary>One an hour. It takes the place of the last one, unless that is of another day.</summary>
+    /// <summary>Makes a copy, at most one an hour. It replaces the last one, unless that is from another day.</summary>
     private void KeepCopyOfNow()
     {
         var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
@@ -122,7 +124,7 @@ public sealed class CareerCopies : IDisposable
                     broken.RemoveAll(IsOfNewerVersion);
                     if (broken.Count > 0)
                     {
-                        // Whoever can't be read goes back to an older copy now, or no copy would ever be whole again.
+                        // Careers that can't be read go back to an older copy now, otherwise no copy would ever be whole again.
                         foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
                         if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
                     }
@@ -140,17 +142,17 @@ public sealed class CareerCopies : IDisposable
             }
             catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
             {
-                // No room for a copy is no reason not to play, nor is a virus scanner that looks into one just now.
+                // The game goes on without this copy: the disk may be full, or a virus scanner may have opened a copy.
                 _log($"The careers couldn't be copied: {error.Message}");
                 return false;
             }
         }
     }
 
-    /// <summary>What doesn't read here does there.</summary>
+    /// <summary>Whether a newer version has played this career. That one can read what this version can't.</summary>
     private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsOfNewerVersion(session, player, _storage.Version));
 
-    /// <returns>The players whose records don't read, or none when there is nobody to copy.</returns>
+    /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
     private List<string>? Copy(string fresh)
     {
         using (var source = Open(Source))
@@ -161,8 +163,8 @@ public sealed class CareerCopies : IDisposable
     }
 
     /// <summary>
-    /// Another process may be working with the file meanwhile. Usage events stay behind: they may be far more than all careers, and
-    /// whoever takes back his yes wants to be forgotten now, not when the last copy has grown old.
+    /// Copies a career file, even while another process works with it. Usage events are left out: they may be far larger than
+    /// all careers, and a player who no longer agrees to them wants them gone now, not when the last copy has grown old.
     /// </summary>
     public static void Copy(string file, string fresh)
     {
@@ -171,7 +173,7 @@ public sealed class CareerCopies : IDisposable
         Rows(copy, "ATTACH $1 AS source", file);
         Rows(copy, "BEGIN");
         Rows(copy, $"PRAGMA user_version = {Rows(copy, "PRAGMA source.user_version")[0][0]}");
-        // A table is filled before it gets its indexes. Those with which SQLite looks after itself are its own affair.
+        // Tables come first, so that they are filled before they get their indexes. SQLite makes its internal ones by itself.
         foreach (var part in Rows(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
             Rows(copy, $"{part[2]}");
@@ -193,7 +195,9 @@ public sealed class CareerCopies : IDisposable
         }
     }
 
-    /// <summary>A game that stands open knows nothing of going back. It has to log in again.</summary>
+    /// <summary>
+    /// Ends all sessions in a file. A game that is still open doesn't know that its career has gone back, so it has to log in again.
+    /// </summary>
     public static void EndLogins(string file)
     {
         using var copy = Open(file);

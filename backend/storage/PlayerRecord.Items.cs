@@ -28,15 +28,13 @@ public sealed partial class PlayerRecord
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
             row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
-    /// <summary>
-    /// What counts now. A membership that has run out stays in the books: the clock may have been wrong, and then it counts again.
-    /// </summary>
+    /// <summary>The items that count now. An expired membership isn't deleted: if only the clock was wrong, it counts again.</summary>
     public List<ItemInstance> Valid(DateTime now) => [.. Items.Where(item => !(item.Expiration < now))];
 
     public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));
     public ItemInstance? Instance(string instanceId) => Items.FirstOrDefault(item => item.ItemInstanceId == instanceId);
 
-    /// <summary>A driver card by item id or instance id, none when it isn't owned. Its state is saved with the call.</summary>
+    /// <summary>A driver card by item ID or instance ID; null if the player doesn't have it. Changes to its state are saved with the call.</summary>
     public Owned<DriverCardState>? Driver(string id) => Card(id, InventoryItemType.Driver, _drivers, DriverCardState.Read);
 
     public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);

@@ -22,7 +22,7 @@ public sealed partial class PlayerRecord
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
 
-    /// <summary>Once enough have complained of it, nobody else reads the own one.</summary>
+    /// <summary>The name that other players see. Once enough of them have reported the player's own, another one takes its place.</summary>
     public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.InPlaceOf(Id) : Name;
 
     public string AvatarUrl { get; private set; }
@@ -41,8 +41,8 @@ public sealed partial class PlayerRecord
     private static readonly string Reading = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", PurseColumns)} FROM players WHERE id = $1",
         Saving = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", PurseColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
-    /// <summary>A new currency begins at nothing, in careers that are older than it, too.</summary>
-    /// <param name="columns">The query that names those that there are.</param>
+    /// <summary>Adds a column for each new currency. Older careers begin with 0 of it, too.</summary>
+    /// <param name="columns">A query for the names of the columns that exist.</param>
     public static bool CompletePurse(ISession database, string columns)
     {
         foreach (var column in PurseColumns.Except(database.Query(columns, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
@@ -58,7 +58,7 @@ public sealed partial class PlayerRecord
         (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
-    /// <summary>For whoever works with the record: all that nearly every call needs comes in one go.</summary>
+    /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
     public static PlayerRecord? FindWhole(ISession database, string id, DateTime now)
     {
         var (data, items) = (ReadData(database, id), ReadItems(database, id));
@@ -85,7 +85,7 @@ public sealed partial class PlayerRecord
 
     private Dictionary<string, string> Data => _data ??= (_dataAhead ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
-    /// <summary>Keys that begin so are the server's own and never leave it.</summary>
+    /// <summary>Keys that begin with this are the server's own. Games don't get them, except when a player exports his account.</summary>
     public const char PrivateMark = '$';
 
     /// <summary>What the player may read, changes of this call included.</summary>
@@ -206,7 +206,7 @@ public sealed partial class PlayerRecord
     public PlayerStatistics Statistics =>
         _statistics ??= new(_database, Id, _now);
 
-    /// <summary>Writes what changed. Called once, inside the call's transaction.</summary>
+    /// <summary>Writes what has changed. Call it within the transaction in which the record was read.</summary>
     public void Save()
     {
         WriteChanges();

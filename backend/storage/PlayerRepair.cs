@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Gets a career going again whose records don't read any more.</summary>
+/// <summary>Repairs careers whose records can't be read any more.</summary>
 public static class PlayerRepair
 {
     /// <summary>What the next login tells the player: the hours that are lost, or −1 when everything begins anew.</summary>
@@ -20,7 +20,7 @@ public static class PlayerRepair
             var kept = $"{Aside(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
-            // Nobody of that name stands on a board.
+            // Renamed so that they stand on no board: there is no player of that name.
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", kept);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
@@ -29,10 +29,10 @@ public static class PlayerRepair
         return true;
     }
 
-    /// <summary>What was set aside of a player lies between these two names.</summary>
+    /// <summary>What was set aside of a player is stored under names between these two.</summary>
     public static (string From, string To) Aside(string player) => ($"damaged-{player}-", $"damaged-{player}-g");
 
-    /// <summary>All of it, as it stands there.</summary>
+    /// <summary>Everything that was set aside of a player, as it is stored.</summary>
     public static List<string[]> SetAside(ISession session, string player) => session.Query("""
         SELECT key, value FROM data WHERE player BETWEEN $1 AND $2
         UNION ALL SELECT item, coalesce(custom, '') FROM items WHERE player BETWEEN $1 AND $2
@@ -42,7 +42,10 @@ public static class PlayerRepair
     public static void Note(ISession session, string player, int hours) => session.Execute(
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
 
-    /// <summary>Everything that a login hands out, or works with, reads. What a newer version has written need not read here to be sound.</summary>
+    /// <summary>
+    /// Whether everything that a login needs can be read. A career that a newer
+    /// version has played counts as whole, even if this version can't read it.
+    /// </summary>
     public static bool IsWhole(ISession session, string player, string version) =>
         AccountFunctions.IsOfNewerVersion(session, player, version)
         || session.Query("SELECT key, value FROM data WHERE player = $1", row => StoredRecords.Reads(row.GetString(0), row.GetString(1)), player).All(reads => reads)

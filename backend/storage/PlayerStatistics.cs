@@ -24,7 +24,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
 
     public int this[string name] => Get(name, VersionOf(name));
 
-    /// <summary>All but those of the first steps.</summary>
+    /// <summary>All races except those of the guided first steps.</summary>
     public int RacesAlone => this["Races"] - this[GuidedRaces];
 
     private Dictionary<(string Name, int Version), int>? _values;

@@ -33,7 +33,7 @@ public sealed class PostgresStorage : IStorage
 
     private const int Tries = 20;
 
-    /// <summary>A database lets a hundred in, unless it is told otherwise. That has to do for several services and whoever looks after them.</summary>
+    /// <summary>By default, a database accepts a hundred connections. Several services, and those who look after them, have to share them.</summary>
     private const string Usual = "Maximum Pool Size=30;";
 
     private readonly NpgsqlDataSource _source;
@@ -61,14 +61,15 @@ public sealed class PostgresStorage : IStorage
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _source = NpgsqlDataSource.Create(settings);
 
-        // Each call waits on its thread for the database. The pool would add threads one by one, while whoever has locked a player needs the next.
+        // Each call blocks a thread while it waits for the database. The pool would add
+        // threads only one by one, and the call for which the others wait may need one, too.
         ThreadPool.GetMinThreads(out var threads, out var ports);
         ThreadPool.SetMinThreads(Math.Max(threads, settings.MaxPoolSize + Environment.ProcessorCount), ports);
         try
         {
             Transaction(session =>
             {
-                // Of several that start at once one makes the tables.
+                // Of several services that start at once, one makes the tables, and the others wait.
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
                 foreach (var index in SqliteStorage.Indexes) session.Execute(index);
@@ -111,7 +112,7 @@ public sealed class PostgresStorage : IStorage
             catch (PostgresException error) when (attempt < Tries && error.SqlState is PostgresErrorCodes.SerializationFailure
                 or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
-                // Somebody else was quicker. What he did is seen now.
+                // Another call was quicker. The work is run again, and sees what that one has changed.
             }
             catch (NpgsqlException error)
             {
@@ -151,13 +152,16 @@ public sealed class PostgresStorage : IStorage
 
     public void Dispose() => _source.Dispose();
 
-    /// <summary>A player must be locked before those that are locked already, or two calls could wait for each other.</summary>
+    /// <summary>
+    /// Begins the transaction again, because a player has to be locked before those
+    /// that are locked already. Otherwise two calls could wait for each other.
+    /// </summary>
     private sealed class OutOfTurn(SortedSet<string> players) : Exception
     {
         public SortedSet<string> Players => players;
     }
 
-    /// <summary>Each way to the database and back counts, so changes wait and travel with the next question, or with the end.</summary>
+    /// <summary>Saves round trips to the database: changes wait, and are sent with the next query or at the end.</summary>
     private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : ISession
     {
         private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
@@ -223,7 +227,7 @@ public sealed class PostgresStorage : IStorage
             }
         }
 
-        /// <summary>What waits, and how much of it answers with rows.</summary>
+        /// <summary>The changes that wait to be sent, and how many of them return rows.</summary>
         private NpgsqlBatch Batch(out int answers)
         {
             var batch = new NpgsqlBatch(connection);
@@ -251,7 +255,7 @@ public sealed class PostgresStorage : IStorage
         {
             if (!_begun && _waiting.Count == 0) return;
             using var batch = Batch(out _);
-            // A database waits for its disk also where a commit does no more than let a player go.
+            // Without changes, a rollback is enough to unlock the players. For a commit, the database would wait for its disk.
             Add(batch, Changes > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }

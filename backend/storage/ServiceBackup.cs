@@ -24,11 +24,11 @@ public static class ServiceBackup
         try
         {
             CareerCopies.Copy(source, copy);
-            // Whoever has the keys can pass for the service.
+            // Only the owner may read the archive: whoever has the keys can pass for the service.
             using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, Careers);
-                // Backups may lie there, too, this one among them.
+                // Only these types of files, because backups may be in that folder, too, this one among them.
                 foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
@@ -60,7 +60,7 @@ public static class ServiceBackup
             foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));
-                // What a career file hasn't taken in yet lies beside it, and goes with it.
+                // The last changes to a career file may still be in the files beside it, so those go with it.
                 foreach (var suffix in (string[])["", "-wal", "-shm"])
                     if (File.Exists(place + suffix)) File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
                 File.Move(found, place);

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// What belongs to a stretch of time, like a season pass or a tournament's engine, lies here while the clock shows another one. So a
-/// clock that was wrong costs nothing, and what was paid stays paid when its time comes back.
+/// Keeps records that belong to a period, like a season pass or a tournament's engine, while the clock
+/// shows another one. If only the clock was wrong, nothing is lost, and what was paid stays paid.
 /// </summary>
 public static class Shelf
 {
@@ -10,7 +10,7 @@ public static class Shelf
 
     public static Dictionary<int, T> On<T>(PlayerRecord player, string what) => player.Get<Dictionary<int, T>>($"$shelf{what}");
 
-    /// <summary>Lays one record aside for another, which is none when there never was one for that time.</summary>
+    /// <summary>Puts the record of one period on the shelf, and takes that of another one from it; null if there is none.</summary>
     public static T? Change<T>(PlayerRecord player, string what, int from, T record, int to) where T : class
     {
         var shelf = On<T>(player, what);

@@ -3,22 +3,22 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// A few bad pages spoil a few careers. All others are taken out of the damaged file as they were, and only those few go back to
-/// the copy.
+/// Repairs a damaged career file. A few bad pages spoil only a few careers: all
+/// others are taken over as they were, and only those few go back to the copy.
 /// </summary>
 public sealed partial class SqliteStorage
 {
     private const string ItemColumns = "player, instance, item, class, bought, expires, custom";
 
-    /// <summary>Without those that are essential a career isn't whole.</summary>
+    /// <summary>The tables with a player's records. If an essential one can't be read, his career isn't whole.</summary>
     private static readonly (string Table, bool IsEssential)[] Tables =
     [
         ("data", true), ("statistics", true), ("items", true),
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
-    /// <summary>Does while it runs what the next start would do.</summary>
-    /// <remarks>When it throws, it goes on with the damaged file, which has lost nothing by that.</remarks>
+    /// <summary>Repairs the file while the storage is in use, as the next start would.</summary>
+    /// <remarks>If that fails, it throws, and the storage goes on with the damaged file, which has lost nothing.</remarks>
     internal void MendNow() => Alone(() =>
     {
         if (_isDisposed) return;
@@ -38,10 +38,10 @@ public sealed partial class SqliteStorage
     });
 
     /// <summary>
-    /// Makes a sound file of the newest copy and of what the damaged one still holds, and only then lets them change places. Killed
-    /// meanwhile, or without room for that, it begins again from the same.
+    /// Makes a sound file from the newest copy and from what the damaged file still holds, and only then exchanges the
+    /// two. If the process is killed meanwhile, or the disk is full, the repair can begin again from the same files.
     /// </summary>
-    /// <returns>What everybody has to hear of: nothing, when most careers are as they were. The others' players hear of it at their next login.</returns>
+    /// <returns>A notice for all players; null if any career was taken over. Players who have lost something are told at their next login.</returns>
     private StorageNotice? Mend()
     {
         var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + Mended, false);
@@ -50,7 +50,8 @@ public sealed partial class SqliteStorage
             var copy = CareerCopies.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
-            // What a full disk leaves beside the file when it is closed wouldn't go with it.
+            // Writes all changes into the file itself. If the disk is full, closing
+            // it could leave some in the file beside it, which isn't moved with it.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
             Close();
             isWhole = true;
@@ -63,7 +64,7 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Once the damaged file has made way there is no other, and it takes its place later.
+            // Once the damaged file has been moved away, the new one is the only one left. It is kept, and takes its place later.
             if (!isWhole || File.Exists(_file)) Delete(fresh);
             throw;
         }
@@ -71,17 +72,20 @@ public sealed partial class SqliteStorage
 
     private const string Mended = ".mended";
 
-    /// <summary>The process may have been killed while they changed places, or another program held one of them.</summary>
+    /// <summary>
+    /// Completes the exchange of the files. It may have been interrupted,
+    /// because the process was killed or another program held one of them.
+    /// </summary>
     private void EndChange()
     {
         if (File.Exists(_file) || !File.Exists(_file + Mended)) return;
-        // The database would write what the damaged file has left there into the sound one.
+        // SQLite would write what the damaged file has left here into the sound one.
         foreach (var part in Parts[1..])
             if (File.Exists(_file + part)) File.Move(_file + part, $"{_file}.lost{part}", overwrite: true);
         File.Move(_file + Mended, _file);
     }
 
-    /// <returns>Whether that copy can be gone on from; without one everything begins anew.</returns>
+    /// <returns>Whether the new file can be used. Without a copy it is empty, and everything begins anew.</returns>
     private bool TryBegin(string fresh, string? copy)
     {
         Delete(fresh);
@@ -89,7 +93,10 @@ public sealed partial class SqliteStorage
         return TryOpen(fresh);
     }
 
-    /// <summary>What belongs to a file that is gone would spoil the one that takes its place.</summary>
+    /// <summary>
+    /// The endings of the files that make up a database. They are moved and
+    /// deleted together: a leftover would spoil the next database in that place.
+    /// </summary>
     private static readonly string[] Parts = ["", "-wal", "-shm"];
 
     private static void Delete(string file)
@@ -97,10 +104,13 @@ public sealed partial class SqliteStorage
         foreach (var part in Parts) File.Delete(file + part);
     }
 
-    /// <summary>Of the damaged files: the first, which may hold what no copy ever did, and the last ones. A disk that fails would fill itself with them.</summary>
+    /// <summary>
+    /// How many damaged files are kept: the first one, which may hold what no copy
+    /// ever did, and the last ones. A failing disk would otherwise fill up with them.
+    /// </summary>
     private const int MostKept = 3;
 
-    /// <returns>Under which name the damaged file is kept, if there is one.</returns>
+    /// <returns>The name under which the damaged file is kept; null if there was no file.</returns>
     private string? SetAside(DateTime now)
     {
         string? kept = null;
@@ -124,7 +134,7 @@ public sealed partial class SqliteStorage
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Another program reads one of them: the next time, then.
+            // Another program has one of them open. It is deleted next time.
         }
     }
 
@@ -148,7 +158,7 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsFull(error))
         {
-            // Nothing in it reads.
+            // Nothing in the damaged file can be read.
             return default;
         }
     }
@@ -157,13 +167,13 @@ public sealed partial class SqliteStorage
     {
         if (CareerCopies.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
-        // A bad page ends the way through a table, so it is gone from both ends.
+        // Reading a table ends at a bad page, so it is read from both ends.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
-        // Whoever was forgotten since the copy stays so.
+        // Players who were deleted since the copy was made stay deleted.
         else foreach (var gone in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, gone);
 
         var left = players.ToList();
-        // Who has taken over a name, or a device, has to wait for the one who gave it up.
+        // A player who has taken over another's name or device can only follow after that one, so this is repeated as long as it gets any further.
         for (var before = left.Count + 1; left.Count < before;)
         {
             before = left.Count;
@@ -189,7 +199,7 @@ public sealed partial class SqliteStorage
         }
     }
 
-    /// <returns>Whether the career is as it was; else nothing of it was touched.</returns>
+    /// <returns>Whether the career was taken over as it was. If not, nothing of it was changed.</returns>
     private bool TakeOver(SqliteConnection old, string player)
     {
         Execute("SAVEPOINT career");
@@ -212,7 +222,7 @@ public sealed partial class SqliteStorage
                 Execute($"DELETE FROM {table} WHERE player = $1", player);
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
-            // A device that doesn't read is still known from the copy, as a rule.
+            // At least one device has to be known, otherwise nothing opens the career. If none could be read, the copy usually knows one.
             if (PlayerRepair.IsWhole(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
@@ -221,7 +231,7 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsFull(error))
         {
-            // It goes on from the copy.
+            // This career goes on from the copy.
         }
         Execute("ROLLBACK TO career");
         Execute("RELEASE career");

@@ -55,7 +55,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public string Folder { get; }
 
-    /// <summary>Of the game that opens it.</summary>
+    /// <summary>The version of the game that opens the storage.</summary>
     public string Version { get; }
 
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
@@ -67,7 +67,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             EndChange();
-            // The database itself only says that it can't: a backup that somebody else has brought back may be his.
+            // Fails with a clear reason if the file can't be written: a backup that another
+            // user has brought back may belong to him. SQLite would only say that it can't.
             if (File.Exists(_file)) File.OpenHandle(_file, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCutOff() || !TryOpen(_file)) Notice = Mend();
             _copies.Start();
@@ -109,7 +110,10 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    /// <summary>An empty or missing file beside a copy would pass for a new career; a machine that lost its power may leave one.</summary>
+    /// <summary>
+    /// Whether the file is empty or missing although there are copies, as
+    /// it can be after a power failure. It would pass for a new career.
+    /// </summary>
     private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerCopies.All(Folder).Any();
 
     /// <returns>Whether the file is sound; else it is closed again.</returns>
@@ -128,7 +132,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch (SqliteException error) when (IsDamage(error))
         {
-            // Or no database at all.
+            // The file is damaged, or isn't a database at all.
         }
         Close();
         return false;
@@ -166,7 +170,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         if (version > 2) return false;
         if (version == 0) LeaveFirst();
         foreach (var index in Indexes) Execute(index);
-        // Whose folder it is was once nowhere noted. Second windows came later.
+        // Earlier versions didn't note whose folder it is. It is that of the first player, because second windows came later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
         Execute("PRAGMA user_version = 3");
         return true;
@@ -174,7 +178,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private void LeaveFirst()
     {
-        // Names used to be compared with case only in their plain letters.
+        // Earlier versions ignored the case of names only for the letters A to Z.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
         var taken = new HashSet<string>();
@@ -247,8 +251,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
     }
 
     /// <summary>
-    /// Nobody is told of a change, his own or another's, before it would outlast a loss of power. The disk takes longer over that
-    /// than the change itself, so others go on working meanwhile, and all who wait share one write.
+    /// Waits until a change is safely on the disk: nobody is told of one, his own or another's, that a power failure could
+    /// undo. The disk takes longer than the change itself, so others go on working meanwhile, and all who wait share one write.
     /// </summary>
     private void WaitForDisk(long change)
     {
@@ -334,7 +338,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 
-    /// <summary>Nobody else works meanwhile.</summary>
+    /// <summary>Does nothing, because only one piece of work runs at a time.</summary>
     public void Lock(string player) { }
 
     private SqliteCommand Command(string sql, ReadOnlySpan<object?> values)
@@ -364,7 +368,10 @@ public sealed partial class SqliteStorage : IStorage, ISession
         _lock.Dispose();
     });
 
-    /// <summary>Works with the file itself, which is closed and all on the disk in the end. Nobody else uses it meanwhile.</summary>
+    /// <summary>
+    /// Runs work on the file itself, while nobody else uses it. The work has to
+    /// close the file at least once, so that all changes are on the disk afterwards.
+    /// </summary>
     private void Alone(Action work)
     {
         lock (_turn)

@@ -4,13 +4,13 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A player's stored value that no longer reads.</summary>
+/// <summary>A player's stored value that can't be read any more.</summary>
 public sealed class UnreadableRecord(string player, string what, Exception inner) : Exception($"{what} of player {player} can't be read.", inner)
 {
     public string Player => player;
 }
 
-/// <summary>Whether stored texts still read as what they are. The database's own check knows nothing of that.</summary>
+/// <summary>Checks whether stored texts can still be read as what they are. The database's own check knows nothing of that.</summary>
 public static class StoredRecords
 {
     /// <summary>Keys that aren't named here must be JSON at least.</summary>
@@ -43,7 +43,7 @@ public static class StoredRecords
 
     public static bool Reads(string key, string value) => Reads(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
 
-    /// <summary>Texts beside the data by key: a card's state, a player's tags.</summary>
+    /// <summary>For texts that aren't stored by key: a card's state, a player's tags.</summary>
     public static bool Reads(Type type, string? value)
     {
         if (value == null) return true;

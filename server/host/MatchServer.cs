@@ -7,39 +7,39 @@ namespace MatchServer;
 
 public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend, TimeProvider Clock)
 {
-    /// <summary>The name by which players find the server; none is its address.</summary>
+    /// <summary>The name under which players reach the server; null to use its address.</summary>
     public string? PublicName { get; init; }
 
-    /// <summary>The player in whose game the server runs; none when it stands by itself.</summary>
+    /// <summary>The id of the player in whose game the server runs; null if it runs on its own.</summary>
     public string? Host { get; init; }
 
-    /// <summary>Where the server keeps its key; none makes one for this run.</summary>
+    /// <summary>The folder in which the server keeps its key; null to make a new key for this run.</summary>
     public string? Folder { get; init; }
 
-    /// <summary>A key that was made beforehand; it is the server's from then on.</summary>
+    /// <summary>A key that was made in advance. The server takes it over and disposes of it.</summary>
     public ServerKey? Key { get; init; }
 
-    /// <summary>The host moves the time itself, and everything happens on its thread.</summary>
+    /// <summary>Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.</summary>
     public bool IsStepped { get; init; }
 
-    /// <summary>So many may be logged in; the others wait.</summary>
+    /// <summary>How many players can be logged in at once; the others wait.</summary>
     public int Capacity { get; init; } = 4000;
     public int MatchThreads { get; init; } = Math.Max(1, Environment.ProcessorCount / 2);
 
     /// <summary>Lets players change a race's speed and end it.</summary>
     public bool Development { get; init; }
 
-    /// <summary>Laps of every race, in place of what its length says; for tests.</summary>
+    /// <summary>For tests: how many laps every race has; null to go by the race's length.</summary>
     public int? Laps { get; init; }
     public MatchTimes Times { get; init; } = new();
 
-    /// <summary>Takes the server's notes: what broke, and why.</summary>
+    /// <summary>Receives the server's log messages.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }
 
 /// <summary>
-/// Runs races between people: lets them in, brings those together who want the same race, and runs each match by itself.
-/// It lives inside a game or alone.
+/// Runs races between players: logs them in, brings together those who want the same
+/// race, and runs each match separately. It is part of a game or runs on its own.
 /// </summary>
 public sealed class MatchServer : IDisposable
 {
@@ -80,7 +80,7 @@ public sealed class MatchServer : IDisposable
 
     public Hub Hub { get; }
 
-    /// <summary>No race begins any more; those that run go on to their end.</summary>
+    /// <summary>Whether no new races begin. Those that are running go on to their end.</summary>
     public bool IsRetiring => _isRetiring;
 
     public string Certificate => _key.Certificate;
@@ -96,7 +96,7 @@ public sealed class MatchServer : IDisposable
         thread.Start();
     }
 
-    /// <summary>Moves the server's time on, where the host leads it.</summary>
+    /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.IsStepped"/>.</summary>
     public void Step(double seconds)
     {
         _stepped += seconds;
@@ -112,7 +112,7 @@ public sealed class MatchServer : IDisposable
     {
         while (!_isClosing)
         {
-            // Whoever comes gives the signal.
+            // An arriving packet or a finished task ends the wait early.
             _signal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
             try
             {
@@ -121,7 +121,7 @@ public sealed class MatchServer : IDisposable
             }
             catch (Exception error)
             {
-                // Whatever it was about is lost; everybody else plays on.
+                // Only what caused the error is lost; all other players play on.
                 Note($"The match server had an unexpected error and goes on: {error}");
             }
         }
@@ -155,11 +155,14 @@ public sealed class MatchServer : IDisposable
         foreach (var work in queue.GetConsumingEnumerable()) work();
     }
 
-    /// <summary>Asks the backend, or does what else takes long, and goes on with the answer on the hub's thread.</summary>
-    /// <param name="then">Takes the answer, or what went wrong.</param>
+    /// <summary>Runs something slow, such as a request to the backend, on a worker thread, then passes the answer on to the hub's thread.</summary>
+    /// <param name="then">Receives the answer, or the exception that came instead.</param>
     internal void Ask<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_work, work, then);
 
-    /// <summary>The same for whoever stands at the door: a thousand may come in the same second, and races that are being set up keep nobody out.</summary>
+    /// <summary>
+    /// Like <c>Ask</c>, but for logins. They have threads of their own, so that a thousand
+    /// players can log in within a second without waiting for races that are being set up.
+    /// </summary>
     internal void AskAtDoor<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_logins, work, then);
 
     private void Ask<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
@@ -194,7 +197,7 @@ public sealed class MatchServer : IDisposable
 
     private readonly List<(double Due, Action Work)> _again = [];
 
-    /// <summary>Tells the backend what it has to know. While it can't be reached, that waits.</summary>
+    /// <summary>Makes a request to the backend, and repeats it every few seconds until it succeeds.</summary>
     internal void Insist(string what, Action work, Action then) => Ask(() =>
     {
         work();

@@ -1,13 +1,13 @@
 namespace Career;
 
-/// <summary>The fixed hours by which everything daily and weekly turns. All times are server time, UTC.</summary>
+/// <summary>The fixed hours at which everything daily and weekly changes. All times are server time, UTC.</summary>
 public static class Calendar
 {
     public const int DailyTickHour = 2;
 
     /// <summary>
-    /// A Monday's tick; days and weeks are counted from here. Machines whose clock has lost its way begin in 1970: even
-    /// there no count is below nothing.
+    /// A Monday's tick, from which days and weeks are counted. It lies before 1970, to which
+    /// a machine's clock returns when it loses the time, so that no count is ever negative.
     /// </summary>
     private static readonly DateTime FirstTick = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
 
@@ -19,7 +19,10 @@ public static class Calendar
     public static DateTime DayStart(int dayIndex) => FirstTick.AddDays(dayIndex);
     public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
 
-    /// <summary>The week of the boards, and of the races that home counts, ends with Sunday, two hours before all else that is weekly turns. Prizes are counted until three.</summary>
+    /// <summary>
+    /// The week of the boards, and of the races that the home screen counts. It ends with Sunday, two
+    /// hours before everything else that is weekly changes. Prizes are computed until three o'clock.
+    /// </summary>
     public static int BoardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 
     public static DateTime BoardStart(int week) => WeekStart(week).AddHours(-DailyTickHour);

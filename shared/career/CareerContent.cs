@@ -33,7 +33,7 @@ public sealed class CareerContent
     public readonly Dictionary<string, int[]> Lists;
     public readonly Dictionary<string, float[]> Fractions;
 
-    /// <summary>Another one whenever a card has been withdrawn, added or moved on the ladder.</summary>
+    /// <summary>Changes whenever a card is withdrawn, added or moved on the ladder.</summary>
     public readonly int CardsVersion;
 
     private readonly Dictionary<string, BalanceData> _cards = [];
@@ -41,7 +41,7 @@ public sealed class CareerContent
     private readonly HashSet<int> _badTraits = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
-    /// <exception cref="System.Text.Json.JsonException">A table does not read; the message names the file.</exception>
+    /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
     public CareerContent(string? folder = null) : this(new Files(folder ?? ContentFolder.Root)) { }
 
     public CareerContent(ICareerTables tables)

@@ -19,7 +19,7 @@ public class PlayerRewardResult
     public int? MN, PT, EC, TT, IR;
 }
 
-/// <summary>An item's texts by key; a value that does not read counts as missing.</summary>
+/// <summary>An item's texts by key; a value that can't be read counts as missing.</summary>
 public readonly struct CustomData(Dictionary<string, string>? data)
 {
     public T Get<T>(string key, T missing)

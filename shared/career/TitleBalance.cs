@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Balance that hangs on a rating, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
+/// <summary>Balance by drivers' ratings, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
 public class TitleBalanceDataAsset
 {
     public const int MIN_BALANCE_LOOKUP_OVR = 40;

@@ -23,7 +23,7 @@ public class StatsTraitBalanceData
     public int[]? EN;
     /// <summary>Only when both drivers have the same nationality.</summary>
     public bool SN;
-    /// <summary>Only in the better car, or only in the other.</summary>
+    /// <summary>True for a trait that works only in the better car, false for one that works only in the other; null for both.</summary>
     public bool? BC;
     /// <summary>In minutes; present on temporary traits.</summary>
     public int? DUR;

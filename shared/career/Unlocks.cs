@@ -3,7 +3,10 @@ namespace Career;
 /// <summary>What is open to a player, by series and by the best class reached in it.</summary>
 public static class Unlocks
 {
-    /// <summary>Open once the class named has been completed: the place lies below, or in the same series a class behind.</summary>
+    /// <summary>
+    /// Whether the player has completed the class that opens something: it is in an
+    /// earlier series, or in his own series below the highest class that he has reached.
+    /// </summary>
     public static bool IsUnlocked(int unlockSeries, int unlockClass, int series, int highestClass) =>
         unlockSeries < series || unlockSeries == series && highestClass < unlockClass;
 

@@ -10,7 +10,7 @@ public enum RSPQueueCancelStatus { Successfull, NotInQueue, InvalidAuthCode }
 /// <summary>0 when the service is up.</summary>
 public class RSPHealthPacket { public int response; }
 
-/// <summary>Who wants in, and the key for all that is said from then on. Only the server can read it.</summary>
+/// <summary>Which player wants to log in, and the key for everything that is sent from then on. Only the server can read it.</summary>
 public class ORDAuthRequest
 {
     public byte[] authCode = [];
@@ -23,7 +23,7 @@ public class ORDAuthRequest
 
 public class RSPAuthRequestSuccess
 {
-    /// <summary>The server's signature under the player's key: only the true server can give it.</summary>
+    /// <summary>The server's signature of the player's key, which only the true server can make.</summary>
     public byte[] verificationCode = [];
     public RSPAuthSuccessStatus response;
     public long playerSessionID = -1;

@@ -6,7 +6,7 @@ public enum RSPCreateGroupStatus
 {
     Success, Failed_ServiceFull, Failed_Playfab, Failed_ServerInternalError,
 
-    /// <summary>From here on the game says it to itself.</summary>
+    /// <summary>This value and those after it are never sent: the game uses them for its own failures.</summary>
     Failed_Client_LoginTimeout, Failed_Client_ResolveTimeout,
 }
 
@@ -25,7 +25,7 @@ public enum GroupSlotStatus
 {
     Bot, Player, PlayerDisconnected,
 
-    /// <summary>On the way back from the last race.</summary>
+    /// <summary>In a race or waiting for one, or not yet back from the last one.</summary>
     PlayerReserved,
 }
 
@@ -48,7 +48,7 @@ public class RSPJoinGroup
     public long lastChatUpdateTimeMS = -1;
 }
 
-/// <summary>Asks how things stand in the room, and for what was said since.</summary>
+/// <summary>Asks for the state of the room, and for the chat lines since the given time.</summary>
 public class PINGGroup
 {
     public long groupID, lastChatUpdateTimeMS = -1;
@@ -90,13 +90,13 @@ public class RSPLeaveGroupLobby;
 public class RSPStartRaceGroup;
 public class RSPReadyPlayerGroup;
 
-// ---- What they say ----
+// ---- Chat ----
 
 public class PWFChatEntry
 {
     public string authorPlayfabID = "";
 
-    /// <summary>One of the lines that every game knows.</summary>
+    /// <summary>The number of one of the lines that every game knows.</summary>
     public short chatOption;
     public long serverTimeMS;
 

@@ -29,9 +29,9 @@ public class MSG_Response_Setup_QualifyingResults { public RSPPlayerQualifyingDa
 public class MSG_Response_Setup_FrequentData { public byte[] frequentUpdateData = []; }
 public class MSG_Response_Setup_RegularData { public byte[] regularUpdateData = []; }
 
-// ---- Between the race and whoever hosts it ----
+// ---- Between the race and its host ----
 
-/// <summary>The grid as the first news of the race.</summary>
+/// <summary>The state of all cars on the grid, in the form of the race's first updates.</summary>
 public class MSG_Wrapper_OnSetupTeams { public byte[] frequentUpdateData = [], regularUpdateData = []; }
 
 public class MSG_Wrapper_OnPlayerQuitGame

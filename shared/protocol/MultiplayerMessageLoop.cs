@@ -20,18 +20,18 @@ public sealed class MultiplayerMessageLoopSettings
     /// <returns>Whether that answers the question.</returns>
     public Func<NetworkPacket, NetworkPacketMessage.MessageType, bool>? receivedMessageHandler;
 
-    /// <summary>Told at every further try while nobody answers, until somebody stops the loop.</summary>
+    /// <summary>Called when one of the two limits below is reached, and then again and again until the loop is stopped.</summary>
     public Action? timeoutHandler;
 
     /// <summary>In seconds from the start; 0 for none.</summary>
     public float timeoutMaxTimeSec;
 
-    /// <summary>So many tries without an answer are too many; 0 for none.</summary>
+    /// <summary>How many attempts in a row may go unanswered; 0 for no limit.</summary>
     public int timeoutMessageMaxCounter = 5;
     public float sendMessageIntervalSeconds = 5;
 }
 
-/// <summary>Datagrams get lost, so whoever wants an answer asks until it comes.</summary>
+/// <summary>Sends a message again and again until it is answered, because datagrams get lost.</summary>
 public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSettings)
 {
     private float mCurrentTime, mLastSentTime, mLastReceivedTime;
@@ -42,7 +42,7 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
     public int loopTimeoutCounter { get; private set; }
     public bool isTimingOut => loopTimeoutCounter >= settings.timeoutMessageMaxCounter;
 
-    /// <summary>The first question goes out with the next update.</summary>
+    /// <summary>Starts from the beginning. The first message goes out with the next update.</summary>
     public void Start()
     {
         (mLastSentTime, mLastReceivedTime, mCurrentTime) = (0, 0, settings.sendMessageIntervalSeconds);
@@ -57,11 +57,11 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
         else Stop();
     }
 
-    /// <param name="inFrameTime">Real seconds since the last one.</param>
+    /// <param name="inFrameTime">Real seconds since the last update.</param>
     public void OnUpdate(float inFrameTime)
     {
         if (!isRunning) return;
-        // Whoever stood still himself has not waited in vain: he asks once more.
+        // If the game itself stood still, the server isn't late: count one interval at most, so that the loop asks once more.
         mCurrentTime += Math.Min(inFrameTime, settings.sendMessageIntervalSeconds);
         if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
         {

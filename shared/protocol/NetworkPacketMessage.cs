@@ -51,11 +51,11 @@ public class NetworkPacketMessage
 
     public static MessageType GetMessageType(short inType) => (MessageType)inType;
 
-    /// <exception cref="InvalidDataException">There is none, or another one.</exception>
+    /// <exception cref="InvalidDataException">The message has no body, or one of another type.</exception>
     public static T BodyOf<T>(byte[]? inBytes) where T : class, new() =>
         Serializer.Deserialize(new T(), inBytes) ?? throw new InvalidDataException("The message has no body.");
 
-    /// <summary>What comes several times a second would drown everything else.</summary>
+    /// <summary>False for messages that come several times a second: they would drown everything else.</summary>
     public static bool DisplayMessageInLogs(MessageType inType) =>
         inType is not (MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate or MessageType.DEBUG_event_LOG);
 }
@@ -79,7 +79,7 @@ public class NetworkMessage : NetworkPacketMessage
     public string ReadMessageAsString() => Serializer.Deserialize("", message) ?? "";
 }
 
-/// <summary>An envelope with the server's time on it, for what grows old.</summary>
+/// <summary>An envelope with the server's time, for content that becomes outdated.</summary>
 public class TimestampMessage : NetworkMessage
 {
     /// <summary>In milliseconds since 1970.</summary>
@@ -99,7 +99,7 @@ public class PongMessage : NetworkPacketMessage
     public double serverTime;
 }
 
-/// <summary>A ping that asks for something; the wish is not in an envelope of its own.</summary>
+/// <summary>A ping that asks for something. The request has no envelope of its own.</summary>
 public class PingExtendedMessage : NetworkPacketMessage
 {
     public short id;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>What a race tells of one car, small enough that the news of all of them fits into one packet.</summary>
+/// <summary>The state of one car as the race sends it, small enough that all cars fit into one packet.</summary>
 public abstract class NetworkState
 {
     public enum NetworkStateType { FrequentData, RegularData, SafetyCarData, LapState }
@@ -10,17 +10,17 @@ public abstract class NetworkState
     public abstract NetworkStateType networkStateType { get; }
     public abstract int GetCarID();
 
-    /// <summary>False when it came from somebody who talks nonsense.</summary>
+    /// <summary>False if it holds impossible values, which a real server never sends.</summary>
     public virtual bool IsValid() => true;
 
-    /// <summary>Takes over what the simulation has of the car.</summary>
+    /// <summary>Copies the state of the car from the simulation.</summary>
     public abstract void UpdateState(Vehicle vehicle);
 
-    /// <summary>Takes over all that another one of its kind says.</summary>
+    /// <summary>Copies all values from another state of the same type.</summary>
     public abstract void Clone(NetworkState other);
     public abstract void Reset();
 
-    /// <summary>Nobody needs it any more.</summary>
+    /// <summary>Call when the state is no longer needed.</summary>
     public abstract void ReturnToPool();
 }
 
@@ -44,7 +44,7 @@ public abstract class CarNetworkState : NetworkState
     protected abstract void Read(RacingVehicle car);
 }
 
-/// <summary>Where a car is, and all else that changes at once.</summary>
+/// <summary>Where a car is, and everything else that changes quickly.</summary>
 public class FrequentNetworkState : CarNetworkState
 {
     [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
@@ -96,7 +96,9 @@ public class FrequentNetworkState : CarNetworkState
         fanBoostTime01 = car.fanBoostController.GetRemainingTime01();
     }
 
-    /// <summary>Cars are shown along the racing line, not with every twitch of their wheels.</summary>
+    /// <summary>
+    /// Where the car points, as a share of a full turn. Cars are shown along the racing line, not with every twitch of their wheels.
+    /// </summary>
     internal static float HeadingOf(Vehicle vehicle)
     {
         var ahead = vehicle.pathController.racingLinePosition.forward;
@@ -204,7 +206,7 @@ public class SafetyCarFrequentNetworkState : NetworkState
 
 public class MSG_Update_FrequentState
 {
-    /// <summary>None in the places beyond the last car.</summary>
+    /// <summary>Null in the places beyond the last car.</summary>
     [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public FrequentNetworkState?[] carStates = new FrequentNetworkState?[MSG_Update_RaceHistory.VehicleCount];
     [SerializerBitClass(1)] public SafetyCarFrequentNetworkState safetyCarState = new();
     [SerializerBitSize(2, BPBitCount.BC63)] public int lap;

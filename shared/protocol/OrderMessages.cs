@@ -3,8 +3,8 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// An order of a player: for one of his cars, or to leave. Fields travel in the order in which they stand in each class;
-/// what an order does stands with the race.
+/// An order of a player: for one of his cars, or to leave the race. Fields are sent in
+/// the order in which each class declares them. What an order does is up to the race.
 /// </summary>
 public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageType, MultiplayerOrder.Group group)
 {
@@ -14,7 +14,7 @@ public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageT
     [JsonIgnore] public NetworkPacketMessage.MessageType messageType { get; } = messageType;
     [JsonIgnore] public Group group { get; } = group;
 
-    /// <summary>The player's number for it, which its confirmation repeats.</summary>
+    /// <summary>The number that the player's game gave the order; its confirmation repeats it.</summary>
     [JsonIgnore] public short ID { get => Number; set => Number = value; }
 
     /// <summary>The car's number in the race; -1 for an order about no car.</summary>
@@ -88,7 +88,7 @@ public class MSG_ORDER_QuitGame() : MultiplayerOrder(NetworkPacketMessage.Messag
 /// <summary>The match has carried out an order.</summary>
 public class MSG_ORDER_Acknowledgement { public short orderID = -1; }
 
-/// <summary>The same for a pit stop, with what it will take.</summary>
+/// <summary>Confirms a pit stop, with the time that its work will take.</summary>
 public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement
 {
     /// <summary>In place of a compound when the tyres stay on.</summary>

@@ -2,12 +2,12 @@ using System.Buffers.Binary;
 
 namespace VLTShared;
 
-/// <summary>Makes a tail of a packet unreadable for everybody but the other end.</summary>
+/// <summary>Encrypts the end of a packet, so that only the other side can read it.</summary>
 public delegate byte[] EncryptHandler(byte[] bytes);
 
 /// <summary>
-/// One message for the wire: whose it is, its type and its bytes. On its way to the server a number goes before the type,
-/// by which the server tells a copy from a new packet; everything behind the sender's id is one encrypted block.
+/// A message as it is sent: the sender's id, the type and the bytes. On its way to the server, a number stands before the
+/// type, by which the server tells a copy from a new packet. Everything after the sender's id is one encrypted block.
 /// </summary>
 public sealed class NetworkPacket
 {
@@ -30,7 +30,10 @@ public sealed class NetworkPacket
     private short mMessageType;
     private byte[]? mMessage;
 
-    /// <summary>The player's session on the wire; inside a match his team, or one of <see cref="SimulationLibrary.MultiplayerServer"/>'s.</summary>
+    /// <summary>
+    /// On the network, the id of the player's session. Inside a match, his team,
+    /// or one of the ids in <see cref="SimulationLibrary.MultiplayerServer"/>.
+    /// </summary>
     public long mPlayerID { get; set; } = invalidPlayerID;
 
     public NetworkPacketMessage.MessageType GetNetworkMessageType() => (NetworkPacketMessage.MessageType)mMessageType;
@@ -107,7 +110,7 @@ public sealed class NetworkPacket
     }
 }
 
-/// <summary>What a player says while he waits to be let in: his place in the queue stands for him.</summary>
+/// <summary>A packet from a player who waits in the login queue. The ticket for his place there stands in for a session id.</summary>
 public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType type, NetworkPacketMessage message)
 {
     public const long invalidPlayerSessionTicket = -1;
@@ -134,7 +137,7 @@ public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message
 
     public byte[] toBytes() => PacketUtility.WithKind((short)Type, Message);
 
-    /// <returns>None for what no player's game sends.</returns>
+    /// <returns>Null if the datagram is too short.</returns>
     public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
         : new((ClientPacketType)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 }

@@ -2,7 +2,9 @@ using System.Collections.Concurrent;
 
 namespace VLTShared;
 
-/// <summary>Keeps what a race needs many times a second, so that it is not made anew each time. Any thread may take and return.</summary>
+/// <summary>
+/// Keeps objects that a race needs many times a second, so that they aren't made anew each time. Any thread may take and return them.
+/// </summary>
 public class MessagePool<T> where T : class, new()
 {
     private ConcurrentBag<T> mPool = [];
@@ -18,7 +20,10 @@ public static class NetworkPacketPool
 
     public static NetworkPacket GetPacket() => mPool.Get();
 
-    /// <summary>Whoever returns a packet a second time by mistake does not hand it to two others.</summary>
+    /// <summary>
+    /// Returns a packet to the pool. If it is returned twice by mistake, the
+    /// second time is ignored; otherwise two callers would get the same packet.
+    /// </summary>
     public static void ReturnPacket(NetworkPacket inPacket)
     {
         if (inPacket.Clear()) mPool.Return(inPacket);
@@ -38,7 +43,7 @@ public static class NetworkStatePool<T> where T : NetworkState, new()
     }
 }
 
-/// <summary>Messages with a state in every place, ready to be read into.</summary>
+/// <summary>Messages that already have a state for every car, so that data can be read into them.</summary>
 public static class FrequentUpdateMessagePool
 {
     private static readonly MessagePool<MSG_Update_FrequentState> mPool = new();

@@ -5,7 +5,7 @@ public class MSG_Update_RaceHistory
 {
     public const int VehicleCount = 20;
 
-    /// <summary>None in the places beyond the last car.</summary>
+    /// <summary>Null in the places beyond the last car.</summary>
     [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
 
     /// <summary>The race so far.</summary>

@@ -10,8 +10,8 @@ public sealed partial class SimContext
 
     private static int _seedsDrawn;
 
-    /// <param name="seed">The same seed gives the same race; none takes one from the clock.</param>
-    /// <param name="clock">None runs with the machine.</param>
+    /// <param name="seed">The same seed gives the same race; null takes one from the clock.</param>
+    /// <param name="clock">Null for the machine's own time.</param>
     public SimContext(int? seed = null, TimeProvider? clock = null)
     {
         Clock = clock ?? new GameClock();
@@ -53,7 +53,7 @@ public sealed partial class SimContext
         public void Dispose() => _current = previous;
     }
 
-    /// <summary>Neighbouring seeds would start the generator on neighbouring numbers.</summary>
+    /// <summary>Spreads neighbouring seeds, with which the generator would otherwise start on neighbouring numbers.</summary>
     private static ulong Mix(ulong value)
     {
         value += 0x9E3779B97F4A7C15;

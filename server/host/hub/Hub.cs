@@ -6,25 +6,25 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace MatchServer;
 
-/// <summary>Something that players can talk to before and beside their races.</summary>
+/// <summary>A service that players use outside a running race: the rooms or the queue.</summary>
 public interface IHubService
 {
-    /// <returns>Whether the message was for this one.</returns>
+    /// <returns>Whether the message was for this service.</returns>
     bool Receive(PlayerSession session, NetworkPacket packet);
     void Update(double now);
 
-    /// <summary>The player has gone, or is logged in anew.</summary>
+    /// <summary>Called when the player has gone, or has logged in again and got a new session.</summary>
     void Leave(PlayerSession session);
 }
 
-/// <summary>Where a player is, as the server has it.</summary>
-/// <param name="Room">Its code, and what he has to see of it.</param>
-/// <param name="Race">The one that counts on him, or has just ended.</param>
+/// <summary>Where a player is, as far as the server knows.</summary>
+/// <param name="Room">The code of the player's room, and the room as he sees it; null if he is in none.</param>
+/// <param name="Race">The player's match, also for a while after its end; null if there is none.</param>
 public sealed record Whereabouts((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
 
 /// <summary>
-/// The server's front door. It knows who is there, answers strangers with as little as possible, and hands everything else
-/// to the queue, to a player's match or to another service.
+/// Receives all packets. It knows which players are logged in and passes their messages on to
+/// the rooms, the queue or their match. Everybody else is answered as briefly as possible.
 /// </summary>
 public sealed class Hub
 {
@@ -40,7 +40,7 @@ public sealed class Hub
     private readonly Dictionary<string, Match> _matches = [];
     private readonly Allowance _strangers = new(5000, 5000), _complaints = new(0.1, 10);
 
-    /// <summary>Who asked for signs of life, and how often.</summary>
+    /// <summary>How often each address has asked whether the server is up.</summary>
     private readonly Dictionary<IPAddress, Allowance> _callers = [];
     private readonly Logins _logins;
     private readonly RaceQueue _queue;
@@ -54,7 +54,7 @@ public sealed class Hub
         _logins = new(this, server, options, wire, key);
         _queue = new(this, server, options);
         _lobbies = new(this, server, options);
-        // Rooms first: whoever starts from one is not in the queue.
+        // The rooms come first: while a room's race is being set up, its players ping like those in the queue, which doesn't know them.
         _services = [_lobbies, _queue];
     }
 
@@ -64,16 +64,16 @@ public sealed class Hub
     /// <summary>Matches that are not over yet.</summary>
     public IReadOnlyCollection<Match> Matches => [.. _matches.Values.Distinct().Where(match => !match.IsOver)];
 
-    /// <summary>So many there were a moment ago; for other threads.</summary>
+    /// <summary>The number of matches a few seconds ago. Any thread may read it.</summary>
     public int MatchCount { get; private set; }
 
-    /// <summary>Somebody still races, or is told how it ended.</summary>
+    /// <summary>Whether a race is running, or ended so recently that its players may still ask for the result.</summary>
     public bool IsBusy { get; private set; }
     public string Instance => _instance;
 
     internal PlayerSession? Find(string player) => _byPlayer.GetValueOrDefault(player);
 
-    /// <summary>The match that counts on the player; none when he is free.</summary>
+    /// <summary>The player's match, also for a while after its end; null if there is none.</summary>
     internal Match? MatchOf(string player) => _matches.GetValueOrDefault(player);
 
     public void Update()
@@ -121,7 +121,7 @@ public sealed class Hub
         var now = _server.Now;
         if (!_sessions.TryGetValue(id, out var session))
         {
-            // After a restart of the server the players' keys are gone.
+            // The session is unknown, for example because the server was restarted.
             AskToLogIn(from);
             return;
         }
@@ -136,7 +136,7 @@ public sealed class Hub
             }
             catch (Exception error)
             {
-                // One bad packet costs that packet, and a flood of them doesn't fill the disk.
+                // A bad packet is skipped. Only so many are logged, so that a flood of them can't fill the disk.
                 if (_complaints.Take(now)) _server.Note($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
             }
         }
@@ -155,12 +155,15 @@ public sealed class Hub
             session.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
     }
 
-    /// <summary>At once: players set their clocks by it.</summary>
+    /// <summary>Answers a ping at once, because players set their clocks by the answer.</summary>
     private void Pong(PlayerSession session, short id) => session.Send(MessageType.PONG, new PongMessage { id = id, serverTime = _server.Now * 1000 });
 
     internal void AskToLogIn(IPEndPoint who) => AnswerStranger(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
 
-    /// <summary>Players ask every two seconds, and a house may be full of them. Nobody asks in a way that leaves no answers for others.</summary>
+    /// <summary>
+    /// Whether this address may ask for the server's status again. The limit is high, because players ask every
+    /// two seconds and many may share an address. It only stops senders who would leave no answers for others.
+    /// </summary>
     private bool IsModest(IPAddress who)
     {
         if (_callers.Count >= MostCallers) _callers.Clear();
@@ -168,17 +171,17 @@ public sealed class Hub
         return allowance.Take(_server.Now);
     }
 
-    /// <summary>Not without limit: whoever asked may not be who he says.</summary>
+    /// <summary>Answers somebody who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
     internal void AnswerStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
         if (_strangers.Take(_server.Now)) Say(who, type, message);
     }
 
-    /// <summary>In clear and short.</summary>
+    /// <summary>Sends a message without encryption.</summary>
     internal void Say(IPEndPoint who, MessageType type, NetworkPacketMessage message) =>
         _wire.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
 
-    // ---- Who is there ----
+    // ---- Sessions and matches ----
 
     internal void Add(PlayerSession session)
     {
@@ -203,10 +206,12 @@ public sealed class Hub
 
     internal bool IsInQueue(string player) => _queue.Contains(player);
 
-    /// <summary>For whoever leads the server's time, and looks between two of its steps.</summary>
+    /// <summary>
+    /// Where a player is. Only for a server that is advanced by <see cref="MatchServer.Step"/>, and only between two calls of that.
+    /// </summary>
     public Whereabouts WhereIs(string player) => new(_lobbies.Look(player), MatchOf(player), IsInQueue(player));
 
-    /// <summary>From now on its players' messages are the match's.</summary>
+    /// <summary>Starts a match, which receives its players' messages from now on.</summary>
     internal void Start(Match match)
     {
         foreach (var player in match.Players)
@@ -217,7 +222,7 @@ public sealed class Hub
         _server.Run(match);
     }
 
-    /// <summary>The player may race elsewhere.</summary>
+    /// <summary>Releases a player from his match, so that he can race elsewhere.</summary>
     internal void Free(Match match, string player)
     {
         if (_matches.GetValueOrDefault(player) == match) _matches.Remove(player);
@@ -225,7 +230,7 @@ public sealed class Hub
 
     internal void Close()
     {
-        // Whoever closes his game doesn't wait for a disk that is full.
+        // A player who closes his game shouldn't have to wait for a full disk.
         var until = _options.IsStepped || _options.Host != null ? 0 : _server.Now + LongestGoodbye;
         Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish(until));
         _sessions.Clear();

@@ -12,19 +12,19 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
     public string Player => player;
     public LobbyPass Pass = pass;
 
-    /// <summary>When he last asked how things stand in the room.</summary>
+    /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double Heard = now;
     public bool IsReady;
 
-    /// <summary>The last race took him along, and he has not come back from it.</summary>
+    /// <summary>Whether the player went into the room's last race and hasn't come back from it yet.</summary>
     public bool IsOut;
     public double RaceEnded = double.MinValue;
 
-    /// <summary>His lines that have been passed on; a game says them again until it hears so.</summary>
+    /// <summary>The numbers of the player's chat lines that were already passed on. His game repeats each line until it is confirmed.</summary>
     public readonly HashSet<int> Said = [];
     public readonly Allowance Talk = new(1, 5);
 
-    /// <param name="isBusy">He is in a race, or waits for one.</param>
+    /// <param name="isBusy">Whether the player is in a race or waits for one.</param>
     public GroupSlotStatus GetStatus(double time, bool isBusy) =>
         isBusy || IsOut && time - RaceEnded < ReturnsWithin ? GroupSlotStatus.PlayerReserved
         : time - Heard > SilentAfter ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
@@ -50,15 +50,18 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public PWFLobbyOptions Options = new() { friendsOnly = false, performanceNormalized = .25f };
     public GroupState State;
 
-    /// <summary>While it counts down: when it starts, and who takes part.</summary>
+    /// <summary>
+    /// When the race starts, by the server's clock, and who takes part. Set
+    /// from the countdown until the race is over, otherwise -1 and empty.
+    /// </summary>
     public double Start = -1;
     public LobbyMember[] Starters = [];
     public Match? Match;
 
-    /// <summary>When somebody was last there.</summary>
+    /// <summary>When a member was last present, by the server's clock. An abandoned room is closed after a while.</summary>
     public double Alive;
 
-    /// <summary>Everybody has yet to hear of it.</summary>
+    /// <summary>Whether changes of the room, and new chat lines, still have to be sent to the members.</summary>
     public bool HasNews, HasLines;
     public double Told;
 
@@ -67,14 +70,14 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     public void Say(string player, short line, long now)
     {
-        // Games sort out by its time what they have heard already.
+        // Games recognise lines that they already have by their time, so each line needs a later one.
         _chatTime = Math.Max(now, _chatTime + 1);
         _lines.Add(new() { authorPlayfabID = player, chatOption = line, serverTimeMS = _chatTime });
         if (_lines.Count > LinesKept) _lines.RemoveAt(0);
         HasLines = true;
     }
 
-    /// <returns>None when nothing new was said.</returns>
+    /// <returns>Null if there is nothing new.</returns>
     public RSPChatSyncGroup? GetLines(long since, long now)
     {
         _chatTime = Math.Max(now, _chatTime);

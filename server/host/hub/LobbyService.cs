@@ -6,8 +6,8 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// Rooms in which friends meet, settle a race, start it and come back after it. Who may do what is decided here, whatever a
-/// game claims; who speaks follows from his session.
+/// The rooms in which friends meet, agree on a race, start it and come back after it. What a player
+/// may do is decided here, whatever his game claims, and who he is follows from his session.
 /// </summary>
 internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
@@ -20,16 +20,16 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private long _lastId;
     private double _next;
 
-    /// <summary>The end of every code here; by it games find this server. Empty until the backend has allotted it.</summary>
+    /// <summary>The last letters of every room code on this server, by which games find it. Empty until the backend has assigned them.</summary>
     public string Letters { get; set; } = "";
     public int Count => _byCode.Count;
 
     public bool Contains(string player) => _byPlayer.ContainsKey(player);
 
-    /// <returns>The code of the player's room, and the room as he has to see it.</returns>
+    /// <returns>The code of the player's room, and the room as he sees it; null if he is in none.</returns>
     public (string Code, RSPGroupData Room)? Look(string player) => _byPlayer.GetValueOrDefault(player) is { } room ? (room.Code, Describe(room, player)) : null;
 
-    /// <summary>A member's place survives his line: he is missing when he is silent.</summary>
+    /// <summary>Does nothing, because a member keeps his place when his connection is lost. After a while he is shown as disconnected.</summary>
     public void Leave(PlayerSession session) { }
 
     private static long Milliseconds(double time) => (long)(time * 1000);
@@ -44,7 +44,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     public bool Receive(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // The race of his room is being set up; he asks again.
+        // The race of the player's room is being set up. His game will ask again.
         if (type == MessageType.PING_Queue)
             return _byPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waiting
                 && Array.Exists(waiting.Starters, member => member.Player == session.PlayerId);
@@ -79,7 +79,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private void GetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
-        // Once it counts down, nobody holds it up any more.
+        // Once the countdown is running, nobody can hold up the race any more.
         if (OwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
             (room.Find(session.PlayerId)!.IsReady, room.HasNews) = (order.isPlayerReady, true);
         Answer(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
@@ -105,20 +105,20 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private Lobby? OwnLobby(PlayerSession session, long id) => _byPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
 
-    /// <summary>Where the player may settle things: he is the host, and no race is on its way.</summary>
+    /// <summary>The player's room, if he is its host and no race is about to start, so that he may change things; otherwise null.</summary>
     private Lobby? HostedLobby(PlayerSession session, long id) =>
         OwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
 
     private bool IsRace(PWFRaceDetails? race) => race is { weatherSetup: >= 0 and <= 2, raceLength: >= 0 and <= 2 }
         && options.Backend.LobbyCircuits.Any(circuit => circuit.CircuitEnum == race.circuitName && circuit.Layout == race.circuitLayout);
 
-    // ---- In and out ----
+    // ---- Joining and leaving ----
 
     private void Create(PlayerSession session)
     {
         var player = session.PlayerId;
         if (Letters == "" || _asking.Contains(player)) return;    // the game asks again
-        // So does one whose answer was lost.
+        // The game also asks again if the answer was lost. The player then already has a room to himself.
         if (_byPlayer.GetValueOrDefault(player) is { } before && before.IsHost(player) && before.Members.Count == 1) Welcome(before);
         else if (IsBusy(player)) Answer(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
         else
@@ -146,7 +146,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         });
     }
 
-    /// <summary>Nobody can foresee it.</summary>
+    /// <summary>A random code that nobody can guess.</summary>
     private string NewCode()
     {
         string code;
@@ -155,7 +155,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         return code;
     }
 
-    /// <summary>The backend decides who may race with friends, and notes where he is: so his game finds back after a crash.</summary>
+    /// <summary>
+    /// Asks the backend whether the player may race with friends. The backend
+    /// also notes his room, so that his game finds the way back after a crash.
+    /// </summary>
     private void Enter(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
     {
         var player = session.PlayerId;
@@ -217,7 +220,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         });
     }
 
-    /// <summary>Whoever guesses finds nothing any more for a while, not even what is there.</summary>
+    /// <summary>The room with this code, or null. A player who has guessed too often gets null for a while, even for rooms that exist.</summary>
     private Lobby? Find(string player, string code)
     {
         var (count, since) = _wrongCodes.GetValueOrDefault(player);
@@ -306,7 +309,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Answer(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
     }
 
-    /// <summary>The room as one of its members has to see it: the race counts only for those who are in it.</summary>
+    /// <summary>The room as one of its members sees it. To members who aren't in its race, it looks as if there were none.</summary>
     private RSPGroupData Describe(Lobby lobby, string player) => new()
     {
         slots = [.. Enumerable.Range(0, Lobby.Places).Select(place => place >= lobby.Members.Count ? new RSPGroupDataSlot() : new()
@@ -320,7 +323,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     // ---- The race ----
 
-    /// <param name="isSure">What the host may do has just been asked for.</param>
+    /// <param name="isSure">Whether the host's rights have just been fetched from the backend.</param>
     private void Start(PlayerSession host, long id, bool isSure = false)
     {
         if (_asking.Contains(host.PlayerId)) return;    // the answer is on its way
@@ -342,7 +345,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Answer(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
     }
 
-    /// <summary>Whoever has bought a membership since he came in may race alone, too.</summary>
+    /// <summary>Fetches the host's rights again: if he has bought a membership since he came in, he may also race alone.</summary>
     private void AskAgain(PlayerSession host, Lobby lobby) => Enter(host, lobby.Code, (pass, _) =>
     {
         if (lobby.Find(host.PlayerId) is not { } member) Forget(host.PlayerId, lobby.Code);
@@ -368,14 +371,14 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             case GroupState.Queue:
                 lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
                 if (!MayStart(lobby.Starters) || server.IsRetiring) CallOff(lobby);
-                // The last race's result comes first: the next one would take its place.
+                // The last race's result has to be stored first, because the next match takes its place.
                 else if (now >= lobby.Start && !Array.Exists(lobby.Starters, member => hub.MatchOf(member.Player) is { IsOver: false })) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRun:
                 foreach (var member in lobby.Starters)
                 {
                     member.RaceEnded = now;
-                    // Nobody waits for somebody who was gone before the flag.
+                    // The others don't wait for a player who was already gone before the end.
                     member.IsOut &= hub.Find(member.Player) is { } session && now - session.LastHeard < LobbyMember.SilentAfter;
                 }
                 (lobby.Alive, lobby.Match) = (now, null);
@@ -387,7 +390,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             Close(lobby);
             return;
         }
-        // A host whose line is dead must not hold up the others.
+        // A host who has lost his connection must not hold up the others, so the next connected member takes over.
         if (lobby.State == GroupState.Lobby && now - lobby.Members[0].Heard > HostsSilently && StatusOf(lobby.Members[0]) == GroupSlotStatus.PlayerDisconnected
             && lobby.Members.FindIndex(member => StatusOf(member) == GroupSlotStatus.Player) is > 0 and var next)
         {
@@ -400,7 +403,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         Tell(lobby, now);
     }
 
-    /// <summary>At once, and not only when somebody asks.</summary>
+    /// <summary>Sends the members what is new at once, instead of waiting until they ask.</summary>
     private void Tell(Lobby lobby, double now)
     {
         foreach (var member in lobby.Members)

@@ -6,15 +6,18 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// Lets players in. Opening a request is dear, so it happens elsewhere and only so many wait; while many do, an address whose
-/// requests were worth nothing is heard twice a second. When the server is full the others wait their turn.
+/// Logs players in. Decrypting a login request is expensive, so it happens on other threads, and
+/// only a limited number may wait for it. While many wait, an address that has sent worthless
+/// requests is heard only twice a second. If the server is full, players wait in a queue.
 /// </summary>
 internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
 {
     private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50;
     private const double WaiterForgottenAfter = 30;
 
-    /// <summary>A player's request, and the signature by which he knows the true server.</summary>
+    /// <summary>
+    /// A login request, and the signature that proves to the player that this is the true server; null if the sender isn't a player.
+    /// </summary>
     private sealed record Guest(ORDAuthRequest Request, byte[]? Signature);
 
     private sealed class Waiter(long ticket, Guest guest, IPEndPoint address, double heard)
@@ -28,7 +31,10 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     private readonly Dictionary<IPAddress, Allowance> _suspects = [];
     private readonly List<Waiter> _waiters = [];
 
-    /// <summary>Whose request is being opened. He asks again every second until he is answered, which must not make it dearer.</summary>
+    /// <summary>
+    /// The senders of requests that are being decrypted. A game repeats its
+    /// request until it is answered; meanwhile the repeats are ignored.
+    /// </summary>
     private readonly HashSet<IPEndPoint> _opening = [];
 
     private readonly UsedRequests _used = new(options.Folder, server.Note);
@@ -54,7 +60,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         });
     }
 
-    /// <returns>None when it was no request to this server; without a signature when it is no player's.</returns>
+    /// <returns>Null if this is no valid login request for this server; without a signature if the sender isn't a player.</returns>
     private Guest? Open(byte[] bytes, UInt128 mark)
     {
         if (key.Decrypt(bytes) is not { } plain) return null;
@@ -88,7 +94,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         else
             server.AskAtDoor(() => options.Backend.IsIn(match.Plan, player), (isIn, failure) =>
             {
-                // He gave it up behind a dead line, and is free for another one and for his friends.
+                // The player gave the race up while his connection was lost, so he is free for another one and for his friends.
                 if (!isIn && failure == null) match.Release(player);
                 Admit(guest, from);
             });
@@ -97,7 +103,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     private void Admit(Guest guest, IPEndPoint from)
     {
         var request = guest.Request;
-        // Whoever is known here keeps his place, in a race above all.
+        // Players who are known here keep their place even if the server is full, above all in a race.
         if (hub.PlayerCount < options.Capacity || hub.Find(request.playfabID) != null || hub.MatchOf(request.playfabID) != null)
         {
             Welcome(guest, from);
@@ -115,7 +121,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     private void Welcome(Guest guest, IPEndPoint from)
     {
         var request = guest.Request;
-        // The same request again: its answer was lost.
+        // If the same request comes again, its answer was lost, and the session stays as it is.
         var session = hub.Find(request.playfabID);
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
             hub.Add(session = new(NewId(), request.playfabID, request.authCode, from, wire));
@@ -127,12 +133,12 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         }));
     }
 
-    /// <summary>Nobody can guess them.</summary>
+    /// <summary>A random id that nobody can guess.</summary>
     private static long NewId() => BitConverter.ToInt64(RandomNumberGenerator.GetBytes(8)) & long.MaxValue;
 
-    // ---- The queue before the door ----
+    // ---- The login queue ----
 
-    /// <summary>A sign of life of somebody who waits.</summary>
+    /// <summary>Answers the ping of a player in the login queue with his place there.</summary>
     public void Ping(byte[] bytes, IPEndPoint from)
     {
         if (bytes.Length < 8) return;

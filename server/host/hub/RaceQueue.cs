@@ -5,21 +5,27 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// Brings those together who want the same race. Ten people start at once, fewer when nobody has come for a while; where
-/// nobody else is about, nobody waits at all.
+/// Brings together players who want the same race. A race starts once ten have come, with
+/// fewer if nobody has joined for a while, and at once if no other player is online.
 /// </summary>
 internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
     private const int Places = SimulationLibrary.PlayerManager.maxPlayers;
 
-    /// <summary>Whoever loses a datagram on the way in asks again after five seconds; friends who came together still race each other.</summary>
+    /// <summary>
+    /// Seconds to wait after the last player has joined. A lost request to join is
+    /// repeated after five seconds, so friends who come together still race each other.
+    /// </summary>
     private const double AfterTheLast = 8;
     private const double AfterTheFirst = 20, LostAfter = 15;
 
-    /// <summary>Races of a tournament or an event begin for all at the same time, but not everybody's machine is as fast.</summary>
+    /// <summary>
+    /// Seconds to wait for more players even when there are ten: tournaments and
+    /// events open for everybody at the same moment, but some machines are slower.
+    /// </summary>
     private const double AfterTheTenth = 2;
 
-    /// <summary>Players say every second that they still wait. Nobody is sent into a race without having been there.</summary>
+    /// <summary>Players in the queue send a ping every second. One who has been silent for this many seconds isn't put into a race.</summary>
     private const double SilentAfter = 4;
 
     private sealed class Group
@@ -27,7 +33,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         public readonly List<PlayerSession> Players = [];
         public double First, Last;
 
-        /// <summary>Nobody who could still join is about.</summary>
+        /// <summary>Whether no other player is online who could still join.</summary>
         public bool IsAlone;
     }
 
@@ -43,7 +49,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             case MessageType.HUB_command_JoinQueue: Join(session, packet.ReadBody<ORDQueueJoin>()); return true;
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
-                // Told again and again until the player moves on.
+                // Sent with every ping until the player's game moves on.
                 if (hub.MatchOf(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.Of(match.Details));
                 else if (!Contains(session.PlayerId) && !_asking.Contains(session.PlayerId)) Answer(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
@@ -67,7 +73,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (_asking.Add(player))
             server.Ask(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
             {
-                // He may have called it off by now.
+                // The player may have cancelled in the meantime.
                 if (!_asking.Remove(player)) return;
                 if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
                 else if (wish == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
@@ -88,7 +94,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
 
     private void Cancel(PlayerSession session)
     {
-        // Too late for whoever is on his way to the grid.
+        // Too late: the player's race is already being opened, or has begun.
         if (_opening.Contains(session.PlayerId) || hub.MatchOf(session.PlayerId) is { IsOver: false }) Answer(session, RSPQueueCancelStatus.NotInQueue);
         else
         {

@@ -4,8 +4,9 @@ using System.Runtime.InteropServices;
 namespace MatchServer;
 
 /// <summary>
-/// The beginnings of requests that let somebody in. A game encrypts each of its requests anew, so the same one again comes
-/// from somebody who overheard it, and would take the player's place. A server whose key outlives it remembers them as long.
+/// Remembers the first bytes of each login request that was accepted. A game encrypts every
+/// request anew, so one that comes a second time was recorded by somebody else, who would take
+/// the player's place with it. If the server's key is kept for the next run, so are these bytes.
 /// </summary>
 internal sealed class UsedRequests
 {
@@ -16,7 +17,7 @@ internal sealed class UsedRequests
     private readonly Lock _writing = new();
     private HashSet<UInt128> _latest = [], _before = [];
 
-    /// <param name="folder">Where the server's key lies; none when that is made anew each time.</param>
+    /// <param name="folder">The folder of the server's key; null if every run makes a new key.</param>
     public UsedRequests(string? folder, Action<string> note)
     {
         (_file, _note) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), note);
@@ -36,7 +37,10 @@ internal sealed class UsedRequests
         return true;
     }
 
-    /// <summary>For the time after a restart. Disks can be slow: it is done by whoever opens the request, before anybody is let in.</summary>
+    /// <summary>
+    /// Stores a request's mark for the time after a restart. Disks can be slow, so this
+    /// happens on the thread that decrypts the request, before the player is let in.
+    /// </summary>
     public void Keep(UInt128 mark)
     {
         if (_file == null) return;
@@ -62,7 +66,7 @@ internal sealed class UsedRequests
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // A full disk keeps nobody out.
+            // Players can log in even if the disk is full.
             _note($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
         }
     }

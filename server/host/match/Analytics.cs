@@ -21,7 +21,7 @@ public sealed class AnalyticsResultEntry
 
 public sealed class AnalyticsResult { public List<AnalyticsResultEntry> result = []; }
 
-/// <summary>Figures about a match for whoever balances races. Matches don't record any; the balance tools measure without a server.</summary>
+/// <summary>Statistics about a match, for balancing races. Matches don't record any: the balance tools measure races without a server.</summary>
 public sealed class Analytics
 {
     private readonly Dictionary<MetricName, AnalyticsMetric> mMetrics = [];
@@ -68,7 +68,7 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
         data1 = ConvertObjectToString(data.ElementAtOrDefault(0)), data2 = ConvertObjectToString(data.ElementAtOrDefault(1)), data3 = ConvertObjectToString(data.ElementAtOrDefault(2)),
     });
 
-    /// <exception cref="ArgumentException">That is no plain value.</exception>
+    /// <exception cref="ArgumentException">The value can't be written as plain text.</exception>
     public static string ConvertObjectToString(object? inValue) => inValue switch
     {
         null => "",
@@ -78,7 +78,7 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
     };
 }
 
-/// <summary>Sums, one by itself and one for each key.</summary>
+/// <summary>Adds up values: one total without a key, and one for each key.</summary>
 public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
     private sealed class Tracker
@@ -114,7 +114,7 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     }
 }
 
-/// <summary>A note; the last one counts. Of events each counts.</summary>
+/// <summary>A single value. Setting it again replaces it; every event gets a report of its own.</summary>
 public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
     private object? mValue;
@@ -124,7 +124,7 @@ public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : An
     public override void GatherResults(MetricName inName, AnalyticsResult inResult) => Add(inResult, inName, mData, ConvertObjectToString(mValue));
 }
 
-/// <summary>What a match could say of itself as a whole.</summary>
+/// <summary>Statistics about a match as a whole.</summary>
 public sealed class SessionAnalytics : ISessionAnalytics
 {
     private SessionManager? mSessionManager;
@@ -139,7 +139,7 @@ public sealed class SessionAnalytics : ISessionAnalytics
     public static int GetStackedPits(IEnumerable<RacingVehicle> inCars) => inCars.Sum(car => car.stats.stackedPit);
 }
 
-/// <summary>Hears all that one car does, and keeps none of it.</summary>
+/// <summary>Is told everything that one car does, but records none of it.</summary>
 public sealed class VehicleAnalytics : IVehicleAnalytics
 {
     private RacingVehicle? mVehicle;

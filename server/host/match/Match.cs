@@ -10,36 +10,42 @@ namespace MatchServer;
 /// <summary>How long the stages of a match last, in seconds.</summary>
 public sealed record MatchTimes
 {
-    /// <summary>Nobody waits longer than this for somebody who loads.</summary>
+    /// <summary>How long the match waits at most for players who are still loading.</summary>
     public double Loading { get; init; } = 60;
 
-    /// <summary>Nor longer than this once half of them are there: the others still have the time in which tyres are chosen.</summary>
+    /// <summary>
+    /// How long the match waits at most for the rest once half of the players
+    /// have loaded. They can still join while tyres are being chosen.
+    /// </summary>
     public double Stragglers { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
-    /// <summary>What is sent at the last moment is still on its way when the players' clocks have run out: so long it is waited for.</summary>
+    /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
     public double LateChoice { get; init; } = 2;
 
-    /// <summary>Once everybody has chosen his tyres the cars are still seen on their fast laps for so long.</summary>
+    /// <summary>How long the cars are still shown on their qualifying laps once everybody has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
-    /// <summary>The grid's page fades out in it: the lamps come with the first picture of the race, which opens with them.</summary>
+    /// <summary>
+    /// The time in which the page of the grid fades out. The start lights
+    /// come after that, because the race's first picture opens with them.
+    /// </summary>
     public double BeforeLights { get; init; } = 0.7;
 
-    /// <summary>Until the last lamp goes out.</summary>
+    /// <summary>From the first start light until the last one goes out.</summary>
     public double Lights { get; init; } = 5.5;
 
-    /// <summary>After the flag, for those who still ask how it was.</summary>
+    /// <summary>How long the match still answers its players after the race.</summary>
     public double AfterRace { get; init; } = 60;
 
-    /// <summary>Without a word for so long, a player's cars are driven by the computer.</summary>
+    /// <summary>After this time without a message from a player, the computer drives his cars.</summary>
     public double Silence { get; init; } = 15;
 }
 
 /// <summary>
-/// One race between people, from loading to the flag: its timetable, its players, and the race itself. Each match keeps to
-/// itself: when one breaks, its players get their fees back, and nobody else notices.
+/// One race between players, from loading to the flag: its timetable, its players and the race itself.
+/// Matches are independent: if one breaks, its players get their fees back, and nobody else notices.
 /// </summary>
 public sealed class Match
 {
@@ -67,24 +73,24 @@ public sealed class Match
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
 
-    /// <summary>Players may send anything, as often as they like; that must not fill the disk.</summary>
+    /// <summary>Limits what is logged: players can send anything, as often as they like, and that must not fill the disk.</summary>
     private readonly Allowance _complaints = new(0.1, 10);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
 
-    /// <summary>When this frame began: the race is driven up to then, however long that takes.</summary>
+    /// <summary>The server's time at the start of this frame. The race is simulated up to then, however long that takes.</summary>
     private double _frame;
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
     private bool _isBroughtForward, _isRunning;
 
-    /// <summary>The backend has said who stands where, or that it can't.</summary>
+    /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
     private volatile bool _isDrawn;
 
     private MatchTimes Times => _options.Times;
 
-    /// <summary>Draws the race and sets up its circuit; that takes a moment.</summary>
+    /// <summary>Opens a match: the backend draws the race, then its circuit is set up. This takes a moment.</summary>
     internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchWish wish, string[] players)
     {
         var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
@@ -116,37 +122,38 @@ public sealed class Match
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
             rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
-            // All see the same sky by it. Whoever knew the seed itself would know on which lap the safety car comes.
+            // From this number, all players get the same clouds. It is a hash,
+            // because the seed itself would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
         _context = new((int)plan.Seed, options.Clock);
         using var scope = _context.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
         _race.Start((level, text) => Complain(text));
-        // Not as a message: races on one circuit share it, as long as it is the same in memory.
+        // Called directly, because a message would copy the data: races on one circuit share what was prepared from the same data in memory.
         _race.SetupDesignData(plan.CreateConfig(options.Laps));
     }
 
     public RSPMatchDetails Details { get; }
 
-    /// <summary>As its cars are driven, for whoever compares what players see of it.</summary>
+    /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _race.raceManager;
     public MatchPlan Plan => _plan;
     public IEnumerable<string> Players => _places.Select(place => place.Player);
 
-    /// <summary>None before the flag.</summary>
+    /// <summary>Null until the race is over.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
 
-    /// <summary>The race has been run, and nobody is led back into it. Its result may still wait for the backend.</summary>
+    /// <summary>Whether the race is over, so that players no longer return to it. Its result may still have to be stored.</summary>
     public bool IsRun => IsOver || Results != null;
 
-    /// <summary>Its result is stored, or there won't be one: its players may race elsewhere.</summary>
+    /// <summary>Whether the result is stored, or there won't be one. The players may then race elsewhere.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
-    /// <summary>Whoever was there at the flag has had the time to ask how it was.</summary>
+    /// <summary>Whether the match has been over for so long that its players have had time to ask for the result.</summary>
     public bool IsToldOf => IsOver && _server.Now - _ended > Times.Silence;
 
-    /// <summary>Nobody is answered any more.</summary>
+    /// <summary>Whether the match no longer answers its players.</summary>
     public bool IsGone => _stage == Stage.Gone;
 
     private void Complain(string text)
@@ -163,13 +170,13 @@ public sealed class Match
 
     internal void Receive(PlayerSession from, NetworkPacket packet) => _inbox.Enqueue((from, packet));
 
-    /// <summary>The player is there, for the first time or again.</summary>
+    /// <summary>Connects a player to the match, for the first time or again.</summary>
     internal void Return(PlayerSession session)
     {
         if (PlaceOf(session.PlayerId) is { } place) place.Session = session;
     }
 
-    /// <summary>The player gave up while his line was dead: only the backend has heard of it.</summary>
+    /// <summary>Removes a player who gave up while his connection was lost, so that only the backend knew.</summary>
     internal void Release(string player)
     {
         if (PlaceOf(player) is { } place) place.HasLeft = true;
@@ -178,9 +185,9 @@ public sealed class Match
 
     // ---- Frame by frame ----
 
-    /// <summary>One frame. Only one thread at a time.</summary>
-    /// <param name="maySetUp">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
-    /// <returns>Whether this one did.</returns>
+    /// <summary>Runs one frame. Only one thread may do so at a time.</summary>
+    /// <param name="maySetUp">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
+    /// <returns>Whether the match has set up its cars in this frame.</returns>
     public bool Update(float seconds, bool maySetUp = true)
     {
         if (IsGone) return false;
@@ -206,7 +213,7 @@ public sealed class Match
         return setsUp;
     }
 
-    /// <summary>There will be no result. Everybody gets home with the fee.</summary>
+    /// <summary>Ends a match that has broken. If it has no result, its players get their fees back.</summary>
     private void Break()
     {
         var hasResult = IsRun;
@@ -242,7 +249,7 @@ public sealed class Match
                 _server.Forget(this);
                 break;
         }
-        // Before its teams are there the race knows nobody who could be away.
+        // Until its teams are set up, the race knows no players who could be away.
         if (!_isRunning || (_pause += 1) < 30) return;
         _pause = 0;
         foreach (var place in _places) Watch(place, now);
@@ -271,7 +278,7 @@ public sealed class Match
 
     private bool HaveAllChosen => Array.TrueForAll(_places, place => place.HasChosen || place.HasLeft);
 
-    /// <summary>Nobody waits for a clock when all have chosen.</summary>
+    /// <summary>Brings the timetable forward once everybody has chosen tyres.</summary>
     private void BringForward(double now)
     {
         if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !HaveAllChosen) return;
@@ -281,7 +288,7 @@ public sealed class Match
             if (place is { HasLeft: false, Session: { } session }) SendTimetable(place, session);
     }
 
-    /// <summary>Tyres are chosen: who stands where?</summary>
+    /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
@@ -293,7 +300,7 @@ public sealed class Match
         });
     }
 
-    /// <summary>The teams take their places; from then on the race runs with the frames.</summary>
+    /// <summary>Places the teams on the grid. From then on the race is updated every frame.</summary>
     private void SetUpTeams()
     {
         if (_grid == null) throw new InvalidOperationException("The backend gave no grid.");
@@ -307,7 +314,7 @@ public sealed class Match
         _isRunning = true;
     }
 
-    /// <summary>Who is silent for too long is driven by the computer until he is back, and who has left for good.</summary>
+    /// <summary>Lets the computer drive for a player who has left, or for one who has been silent for too long, until he is back.</summary>
     private void Watch(Place place, double now)
     {
         var isAway = place.HasLeft || now - place.Heard > Times.Silence;
@@ -317,7 +324,7 @@ public sealed class Match
             NetworkMessage.Of(place.Player)));
     }
 
-    // ---- What players say ----
+    // ---- Messages from players ----
 
     private void Hear(PlayerSession from, NetworkPacket packet)
     {
@@ -326,7 +333,7 @@ public sealed class Match
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
-        // Whoever still loads sees nothing of the race: until he does, the computer drives on.
+        // During the race, these pings come from players who are still loading it. They can't see it yet, so the computer drives on for them.
         if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) place.Heard = _server.Now;
         if (place.IsAway) Watch(place, _server.Now);
         try
@@ -335,7 +342,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            // One bad packet costs that packet, and never the race.
+            // A bad packet is skipped, and must not end the race.
             Complain($"{packet.GetNetworkMessageType()} from player {place.Player} was ignored: {error.Message}");
         }
     }
@@ -351,7 +358,7 @@ public sealed class Match
                 else if (ping.messageType == MessageType.PING_Setup) SendSetup(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
-                // The grid is being drawn just now; he says it again.
+                // The grid is just being drawn. The player's game will send its choice again.
                 if (_stage == Stage.Grid && _news == null) break;
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
                 if (_stage <= Stage.Setup || _stage == Stage.Grid && !place.HasChosen)
@@ -371,7 +378,7 @@ public sealed class Match
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
             case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
-                // Who asks follows from his session, never from the packet.
+                // The sender is known from his session, never from the packet.
                 packet.mPlayerID = place.Team;
                 _race.input.ReceiveMessage(packet);
                 break;
@@ -387,7 +394,10 @@ public sealed class Match
         if (_timetable != null) SendTimetable(place, from);
     }
 
-    /// <summary>Whoever has started his game again learns which tyres he had chosen. Those of others are a secret until the grid.</summary>
+    /// <summary>
+    /// Sends a player the timetable, with the tyres that he has chosen, in case his
+    /// game was restarted. The other players' tyres stay secret until the grid.
+    /// </summary>
     private void SendTimetable(Place place, PlayerSession to)
     {
         var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == place.Team)!;
@@ -396,10 +406,10 @@ public sealed class Match
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
-    /// <summary>What the player says he still lacks, as it is now.</summary>
+    /// <summary>Sends a player the data that he says he still lacks, in its current state.</summary>
     private void SendSetup(Place place, PlayerSession to, PingSetupStage stage)
     {
-        // Whoever has missed it would come late to the grid.
+        // A player who missed that the timetable was brought forward would come late to the grid.
         if (_isBroughtForward) SendTimetable(place, to);
         if (_news == null) return;
         (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
@@ -412,7 +422,7 @@ public sealed class Match
         to.Send(type, Stamp(Serializer.Serialize(body)));
     }
 
-    /// <summary>Only what is new to the player.</summary>
+    /// <summary>Sends a player the smileys that are new to him.</summary>
     private void SendSmileys(PlayerSession to, long since)
     {
         to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
@@ -423,7 +433,7 @@ public sealed class Match
         }));
     }
 
-    // ---- What the race says ----
+    // ---- Messages from the race ----
 
     private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _frame * 1000, message = body };
 
@@ -492,8 +502,8 @@ public sealed class Match
         place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
-    /// <summary>The server closes: a race that runs is driven to its end as fast as the machine can.</summary>
-    /// <param name="until">So long its result may wait for the backend.</param>
+    /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
+    /// <param name="until">The server's time until which a result that can't be stored is tried again.</param>
     internal void Finish(double until)
     {
         if (IsOver) return;
@@ -501,7 +511,7 @@ public sealed class Match
         {
             using var scope = _context.Enter();
             using var pause = new ManualResetEventSlim();
-            // Nobody can call his cars in any more.
+            // Players can't call their cars in any more, so the computer takes over.
             foreach (var player in _race.players.players)
                 if (player.isPlayerControlled) _race.players.DisconnectPlayer(player.playerID, player);
             for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)

@@ -11,7 +11,7 @@ namespace SimulationLibrary;
 /// <summary>Carries out the orders of players, the same wherever the race runs.</summary>
 public static class MatchOrders
 {
-    /// <returns>None when the order is not the sender's to give. What the rules forbid the car is confirmed and changes nothing.</returns>
+    /// <returns>Null for an order that the sender may not give. One that merely has no effect at the moment is confirmed.</returns>
     public static MSG_ORDER_Acknowledgement? ExecuteOrder(this MultiplayerOrder order, Player sender)
     {
         if (!TutorialSimulation.IsSessionRunning || RaceManager.instance.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return null;
@@ -29,7 +29,7 @@ public static class MatchOrders
                 car.strategy.OrderStrategy((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
                 break;
             case MSG_ORDER_SetERSMode { ERSMode: var mode } when Enum.IsDefined((ERSController.Mode)mode): car.ERSController.SetERSMode((ERSController.Mode)mode); break;
-            // A boost can be asked for. When it comes, and when it is spent, the race alone says.
+            // Players can only ask for a boost. The race decides when it starts and ends.
             case MSG_ORDER_SetAttackMode { attackMode: (short)AttackModeController.Mode.ArmOnNextAttackZone } when car.attackModeController.mode == AttackModeController.Mode.Disabled:
                 car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
                 break;

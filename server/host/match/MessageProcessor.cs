@@ -3,7 +3,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>Carries out what the race is told, if the sender may say so. Refusals are silent.</summary>
+/// <summary>Carries out the messages to the race if their sender may send them. Others are ignored without an answer.</summary>
 public sealed class MessageProcessor
 {
     private const int MostPacketsAFrame = 100;
@@ -14,7 +14,7 @@ public sealed class MessageProcessor
     /// <summary>By team, kind and car: the number of the newest order, and what was answered.</summary>
     private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mOrders = [];
 
-    /// <summary>Both tell the host until it has confirmed.</summary>
+    /// <summary>This loop and the next one repeat their message to the host until it is confirmed.</summary>
     internal MultiplayerMessageLoop EndSessionLoop { get; }
     internal MultiplayerMessageLoop ShutdownLoop { get; }
 
@@ -136,7 +136,7 @@ public sealed class MessageProcessor
         }
     }
 
-    /// <summary>Questions about the race: its history once it is over, the rest from its start on.</summary>
+    /// <summary>Answers questions about the race: about its history once it is over, about its game mode as soon as it has started.</summary>
     private void Answer(MessageType type, NetworkPacket packet)
     {
         var isTime = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
@@ -163,7 +163,8 @@ public sealed class MessageProcessor
             MessageType.MATCH_order_SetAttackMode => packet.ReadBody<MSG_ORDER_SetAttackMode_Extended>(),
             _ => packet.ReadBody<MSG_ORDER_SetFanBoost_Extended>(),
         };
-        // Whoever has not heard the answer says it again, perhaps when the stop is over; and an order may overtake the one that it replaces.
+        // A game repeats an order until it has the answer, perhaps even after the stop, and orders can
+        // overtake each other. So a repeated order only gets its answer again, and an outdated one is ignored.
         var kind = (packet.GetPlayerID(), order.group, order.targetVehicleID);
         var (newest, done) = mOrders.GetValueOrDefault(kind);
         if (done == null || (short)(order.ID - newest) > 0)
@@ -176,7 +177,7 @@ public sealed class MessageProcessor
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
     }
 
-    /// <summary>A game that loads the race anew numbers its orders from 1 again.</summary>
+    /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
     internal void ForgetOrders(int team)
     {
         foreach (var kind in mOrders.Keys.Where(kind => kind.Team == team).ToArray()) mOrders.Remove(kind);

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimulationLibrary;
 
-/// <summary>The ten places of a match. Whoever is away has the game decide for his cars.</summary>
+/// <summary>The ten places of a match. The computer decides for the cars of players who are away.</summary>
 public sealed class PlayerManager
 {
     public const int maxPlayers = 10;
@@ -18,7 +18,7 @@ public sealed class PlayerManager
 
     public Player? GetPlayerByTeamIndex(int inIndex) => mPlayers.Find(player => player.teamIndex == inIndex);
 
-    /// <summary>People only.</summary>
+    /// <summary>The player with this id; null if there is none. Computer teams don't count.</summary>
     public Player? GetPlayerByPlayfabID(string inID) => mPlayers.Find(player => player.isPlayerControlled && player.playerID == inID);
 
     public Player? AddPlayer(string inID, string inName, int inTeamIndex)
@@ -30,7 +30,7 @@ public sealed class PlayerManager
         return player;
     }
 
-    /// <param name="inSender">Only a player's own connection changes.</param>
+    /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
     public bool DisconnectPlayer(string inID, Player inSender) => SetConnection(inID, inSender, Player.State.Disconnected);
 
@@ -42,7 +42,7 @@ public sealed class PlayerManager
         var player = GetPlayerByPlayfabID(inID);
         if (player != null && player == inSender)
         {
-            // Whoever has left for good does not come back by a packet that was late.
+            // A late packet must not bring back a player who has left for good.
             if (player.state != Player.State.QuitGame && player.state != inState)
             {
                 player.state = inState;

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace SimulationLibrary;
 
-// How a running race stands, in its own log, for whoever looks for a fault.
+// Writes the state of a running race into its log, to help find faults.
 public sealed partial class Simulation
 {
     public void Debug_PrintSimStatus()
@@ -63,7 +63,7 @@ public sealed partial class Simulation
         foreach (var item in items) Debug.Log(IsPlain(typeof(T)) ? Text(item) : string.Join(" - ", Values(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
-    /// <summary>All that anybody may read of it and that fits on a line.</summary>
+    /// <summary>All public properties and fields of an object that fit on one line.</summary>
     private static IEnumerable<(string Name, string Value)> Values(object of)
     {
         foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))

@@ -3,7 +3,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>Ids of those who are no team.</summary>
+/// <summary>Ids of senders and receivers that aren't teams.</summary>
 public static class MultiplayerServer
 {
     /// <summary>The host of the match.</summary>
@@ -12,8 +12,8 @@ public static class MultiplayerServer
 }
 
 /// <summary>
-/// A race that is led by messages: its host and its players order, and it tells them how it goes. It never sees the
-/// network. One serves one race, in the context of the thread that calls it.
+/// A race that is controlled by messages from its host and its players, and answers with messages. It
+/// doesn't use the network itself. Each instance runs one race, in the context of the calling thread.
 /// </summary>
 public sealed partial class Simulation : TutorialSimulation
 {
@@ -33,7 +33,7 @@ public sealed partial class Simulation : TutorialSimulation
             type == NetworkState.NetworkStateType.FrequentData ? MessageType.MATCH_update_FrequentUpdate : MessageType.MATCH_update_RegularUpdate, new(bytes)));
     }
 
-    /// <summary>The tyres of the whole race, from its end on.</summary>
+    /// <summary>The <see cref="MSG_Update_RaceHistory"/> of the whole race, serialised; empty until the race has ended.</summary>
     public byte[] tyreHistory { get; private set; } = [];
 
     public void Start(Debug.LogMessageHandler logMessageHandler)
@@ -47,7 +47,7 @@ public sealed partial class Simulation : TutorialSimulation
     protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
 
     /// <summary>Places everybody on the grid.</summary>
-    /// <returns>The grid, also when it stood before.</returns>
+    /// <returns>The grid, even if the cars had already been placed on it.</returns>
     public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
     {
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
@@ -58,7 +58,7 @@ public sealed partial class Simulation : TutorialSimulation
         });
     }
 
-    /// <summary>Whoever comes back before the lights still starts on his own.</summary>
+    /// <summary>Changes a team's first tyres while the cars stand on the grid, for a player who was away when tyres were chosen.</summary>
     /// <param name="tyres">One for each car.</param>
     public void ChangeFirstTyres(int team, short[] tyres)
     {
@@ -79,10 +79,13 @@ public sealed partial class Simulation : TutorialSimulation
             if (car.player.teamIndex == team) car.strategy.OnPlayerLoads();
     }
 
-    /// <summary>How the race stands, as all players are told it.</summary>
+    /// <summary>The current state of the race, as it is sent to all players.</summary>
     public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
-    /// <summary>One frame: what was ordered, the race itself, then what is to be told. So the cars are where they are at the time that their news bear.</summary>
+    /// <summary>
+    /// Runs one frame: first the orders, then the race, then the updates
+    /// for players, so that the positions in them fit their time stamp.
+    /// </summary>
     public override void UpdateSimulation(float timeDelta)
     {
         messageProcessor.Update(timeDelta);
@@ -98,7 +101,7 @@ public sealed partial class Simulation : TutorialSimulation
         messageProcessor.EndSessionLoop.Start();
     }
 
-    /// <summary>Not on the last half lap: by then everybody can wait for the end.</summary>
+    /// <summary>Whether a player may leave the race. Not on the last half lap, because he can then wait for the end.</summary>
     public bool CanPlayerQuitGame()
     {
         if (!IsSessionRunning) return false;

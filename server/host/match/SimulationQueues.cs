@@ -4,7 +4,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>What the race has been told. Any thread may add to it.</summary>
+/// <summary>The messages that wait for the race. Any thread may add to them.</summary>
 public sealed class SimulationInput
 {
     internal readonly ConcurrentQueue<NetworkPacket> inputMessages = [];
@@ -13,7 +13,7 @@ public sealed class SimulationInput
     public void ReceiveMessage(NetworkPacket inPacket) => inputMessages.Enqueue(inPacket);
 }
 
-/// <summary>What the race has to say. The host takes it between two frames; a packet's id says for whom it is.</summary>
+/// <summary>The messages from the race. The host takes them between two frames; a packet's id says whom it is for.</summary>
 public sealed class SimulationOutput
 {
     public readonly Queue<NetworkPacket> outputMessages = [];

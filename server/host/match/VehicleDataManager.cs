@@ -3,7 +3,10 @@ using StateType = VLTShared.NetworkState.NetworkStateType;
 
 namespace SimulationLibrary;
 
-/// <summary>Tells all players of a match how the race goes: often where the cars are, now and then how they fare.</summary>
+/// <summary>
+/// Sends the state of the race to all players of a match: the cars' positions
+/// several times a second, their tyres, fuel and laps once a second.
+/// </summary>
 /// <param name="send">Takes each message in its packed form.</param>
 public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[]> send)
 {
@@ -16,7 +19,7 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     /// <summary>The cars that stand in their boxes, a bit each.</summary>
     private int mServed;
 
-    /// <summary>Once a frame of the host.</summary>
+    /// <summary>Call once in each frame.</summary>
     public void CheckSendNetworkStates()
     {
         mFrequentUpdateTimer += SimTime.deltaTime;
@@ -33,7 +36,10 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
         }
     }
 
-    /// <summary>Players hear of new tyres at once: by the next regular message the car would be far down the road.</summary>
+    /// <summary>
+    /// Whether a car has just finished its stop. Players then get an update at
+    /// once, because by the next regular one the car would be far down the road.
+    /// </summary>
     private bool HasEndedStop()
     {
         var before = mServed;

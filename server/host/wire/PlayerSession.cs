@@ -6,8 +6,8 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// A player who has logged in, with the key that only he and the server have. Who speaks follows from the key that opens a
-/// packet, never from what the packet says.
+/// A logged-in player, with the key that only he and the server have. Who sent
+/// a packet follows from the key that decrypts it, never from its content.
 /// </summary>
 public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, Wire wire)
 {
@@ -19,7 +19,10 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private readonly Allowance _allowance = new(PacketsPerSecond, 3 * PacketsPerSecond);
     private short _newest;
 
-    /// <summary>Logs in again under the same key: what was heard before still counts as heard.</summary>
+    /// <summary>
+    /// Takes over from the player's earlier session. If the key is still
+    /// the same, packets that arrived before can't be used a second time.
+    /// </summary>
     public void GoOnFrom(PlayerSession before)
     {
         if (!before.HasKey(key)) return;
@@ -43,7 +46,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         return cipher;
     }
 
-    /// <returns>None for what the player did not send just now.</returns>
+    /// <returns>Null unless this is a new packet from the player, within his limit.</returns>
     public NetworkPacket? Open(ReadOnlySpan<byte> bytes, double now, out bool isGenuine)
     {
         isGenuine = false;
@@ -56,7 +59,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         {
             var number = BitConverter.ToInt16(tail);
             var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
-            // Of the junk that others send in his name, some reads like a packet by chance. His own are full to the last byte.
+            // Junk from others can look like a packet by chance. A real one is exactly as long as it says.
             if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeadLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
             if (!_allowance.Take(now)) return null;
             packet.mPlayerID = id;
@@ -69,14 +72,19 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         }
     }
 
-    /// <summary>Without its padding; -1 where that is wrong. Junk comes by the thousands, too many for as many exceptions.</summary>
+    /// <summary>
+    /// The length without padding; -1 if the padding is wrong. Exceptions would be too slow, because junk can come by the thousands.
+    /// </summary>
     private static int LengthWithin(ReadOnlySpan<byte> padded)
     {
         int padding = padded[^1];
         return padding is > 0 and <= 16 && !padded[^padding..].ContainsAnyExcept((byte)padding) ? padded.Length - padding : -1;
     }
 
-    /// <summary>A packet that is recorded and sent again changes nothing. Numbers run from 1 to 32767 and round.</summary>
+    /// <summary>
+    /// Whether the number hasn't been used yet, so that a packet that was recorded
+    /// and sent again is ignored. Numbers run from 1 to 32767, then start over.
+    /// </summary>
     private bool IsNew(short number)
     {
         if (number < 1) return false;
@@ -104,7 +112,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     }
 }
 
-/// <summary>So many a second, and a few more after a pause.</summary>
+/// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="most"/> at once after a pause.</summary>
 public sealed class Allowance(double perSecond, double most)
 {
     private double _taken, _at = double.NaN;

@@ -5,14 +5,17 @@ using Career;
 
 namespace MatchServer;
 
-/// <summary>The key pair by which players know the true server. It is made at the first start; only its certificate leaves the machine.</summary>
+/// <summary>
+/// The key pair that proves to players that they have reached the true server.
+/// It is made at the first start; only its certificate leaves the machine.
+/// </summary>
 public sealed class ServerKey : IDisposable
 {
     private const string FileName = "matchserver.key";
 
     private readonly RSA _key;
 
-    /// <param name="folder">None for a server that lasts no longer than this run.</param>
+    /// <param name="folder">The folder in which the key is kept; null to make a new one for this run only.</param>
     public ServerKey(string? folder, DateTimeOffset now)
     {
         _key = RSA.Create(2048);
@@ -26,7 +29,7 @@ public sealed class ServerKey : IDisposable
 
     public string Certificate { get; }
 
-    /// <returns>None for what was not meant for this server.</returns>
+    /// <returns>Null if the bytes weren't encrypted for this server.</returns>
     public byte[]? Decrypt(byte[] bytes)
     {
         try

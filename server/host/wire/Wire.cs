@@ -5,8 +5,8 @@ using System.Net.Sockets;
 namespace MatchServer;
 
 /// <summary>
-/// The socket of a match server: datagrams come in on a thread of their own and wait until they are asked for. A server whose
-/// time is led by its host listens when it is asked: there frames fly, and a thread would be late.
+/// The socket of a match server. A thread of its own receives datagrams and keeps them until they are taken. If the server's time
+/// advances in steps, they are only read from the socket when they are taken: time can then pass so fast that a thread would be late.
 /// </summary>
 public sealed class Wire : IDisposable
 {
@@ -24,7 +24,7 @@ public sealed class Wire : IDisposable
     /// <exception cref="SocketException">The address is taken.</exception>
     public Wire(IPAddress address, bool isStepped = false)
     {
-        // Whoever serves everybody is reached at both kinds of address: some homes have only the newer one to themselves.
+        // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
         var isDual = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
         _socket = new(isDual ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
         if (isDual)
@@ -32,7 +32,7 @@ public sealed class Wire : IDisposable
             _socket.DualMode = true;
             AnswerFromLastingAddress();
         }
-        // A server for everybody and the one inside a game share the port, each with addresses of its own.
+        // A public server and one inside a game can share the port on the same machine, because each has its own addresses.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
         {
@@ -49,7 +49,10 @@ public sealed class Wire : IDisposable
         _listener.Start();
     }
 
-    /// <summary>Many Linux machines take a new address every day beside the one that their name leads to, and answer from that: no game takes it for the server's.</summary>
+    /// <summary>
+    /// Makes the server answer from the address that its name leads to. Many Linux machines also take a
+    /// new IPv6 address every day and answer from that one, which games don't accept as the server's.
+    /// </summary>
     private void AnswerFromLastingAddress()
     {
         const int ipv6 = 41, addressPreferences = 72, lasting = 2;
@@ -59,11 +62,14 @@ public sealed class Wire : IDisposable
         }
         catch (SocketException)
         {
-            // Some containers don't know of it.
+            // Some containers don't know this option.
         }
     }
 
-    /// <summary>The system would let two servers share an address, and each would hear half. Where that can happen, somebody asks first.</summary>
+    /// <summary>
+    /// Whether another server already answers at this address. The system would let both use it,
+    /// and each would get half of the packets. Only checked for addresses where that can happen.
+    /// </summary>
     private static bool IsTaken(IPAddress address)
     {
         const int patience = 200;
@@ -91,14 +97,14 @@ public sealed class Wire : IDisposable
             {
                 if (!HasArrived(_socket)) continue;
                 var datagram = Hear();
-                // A flood costs itself, not the machine's memory.
+                // Further datagrams are dropped, so that a flood can't fill the memory.
                 if (_waiting.Count >= MostWaiting) continue;
                 _waiting.Enqueue(datagram);
                 Arrived?.Invoke();
             }
             catch (SocketException)
             {
-                // Someone sent too much, or went away and his machine says so.
+                // A datagram was too long, or a player has gone and his machine reports that.
             }
             catch (ObjectDisposedException)
             {
@@ -127,7 +133,7 @@ public sealed class Wire : IDisposable
             }
             catch (SocketException)
             {
-                // As above.
+                // The same cases as in Listen.
             }
         var any = _waiting.TryDequeue(out var datagram);
         (bytes, from) = datagram;

@@ -41,12 +41,12 @@ public class LoginResponse
     /// <summary>What was paid for the race that the game left.</summary>
     public PaidFee? Fee;
 
-    /// <summary>The game was killed in a race of the tournament, which counts as run.</summary>
+    /// <summary>Whether the game was killed during a race of the tournament, which counts as run.</summary>
     public bool HasLostRace;
     public int State;
     public bool HasImprovedParts;
 
-    /// <summary>What the last race brought, when the player has never seen it. All of it is in the books.</summary>
+    /// <summary>The rewards of the last race if the player hasn't seen them yet, otherwise null. He already has all of them.</summary>
     public PostRaceProcessingResult? UnreadResult;
     public List<StoreDeal> StoreDeals = [];
 }

@@ -7,10 +7,12 @@ public static class MembershipRules
 
     private static readonly string[] FromWorst = ["viptoken_silver", "viptoken", "viptoken_infinite"];
 
-    /// <summary>Nobody buys what is worse than his own, or more of what never ends.</summary>
+    /// <summary>Whether the player can buy this membership: not if it is worse than his own, or if his own never ends.</summary>
     public static bool IsForSale(string id, ItemInstance? own) => own == null || own.Expiration != null && Array.IndexOf(FromWorst, own.ItemId) <= Array.IndexOf(FromWorst, id);
 
-    /// <summary>One for life ends where no career comes, so that its days count down like all others.</summary>
+    /// <summary>
+    /// When a membership ends. One for life gets a date that no career reaches, so that its days are counted like those of all others.
+    /// </summary>
     public static DateTime End(DateTime? expiration) => expiration ?? DateTime.MaxValue.AddYears(-1);
 
     public static int DaysLeft(DateTime? expiration, DateTime now) => (End(expiration) - now).Days;

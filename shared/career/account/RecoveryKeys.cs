@@ -11,7 +11,10 @@ public static class RecoveryKeys
 
     public static string Make() => Write(RandomNumberGenerator.GetString(Signs, Length));
 
-    /// <summary>As somebody types it: in any case, with or without lines, with an O for a nought. None when that is no whole key.</summary>
+    /// <summary>
+    /// The key that a player has typed: in upper or lower case, with or
+    /// without hyphens, with an O for a zero. Null if it isn't a complete key.
+    /// </summary>
     public static string? Read(string? typed)
     {
         if (typed is not { Length: <= 100 }) return null;
@@ -21,7 +24,7 @@ public static class RecoveryKeys
 
     private static string Write(string signs) => string.Join('-', signs.Chunk(Group).Select(group => new string(group)));
 
-    /// <summary>What one logs in with.</summary>
+    /// <summary>The identity under which a player logs in with a key.</summary>
     public static string Identity(string key) => $"recovery-key {key}";
 
     public static bool IsKey(string? identity) => identity?.StartsWith("recovery-key ") == true;

@@ -27,7 +27,10 @@ public static class BoardPlaces
         _ => 100,
     };
 
-    /// <summary>Of several brackets that hold a place the first one counts. Whoever has exactly that share of the field ahead of him is still in.</summary>
+    /// <summary>
+    /// Whether a place belongs to a bracket. If it belongs to several, the first one counts.
+    /// A player with exactly that share of the field ahead of him still belongs to it.
+    /// </summary>
     /// <param name="exact">Below 0 where the bracket is a share of the field.</param>
     public static bool IsInTournamentBracket(int place, int count, int exact, int percentEnd) =>
         exact >= 0 ? exact == place : 100.0 * place <= (double)percentEnd * count;

@@ -15,12 +15,12 @@ public static class BoardTeams
 
     private static readonly ConcurrentDictionary<string, int[]> Orders = [];
 
-    /// <summary>No two teams of a group have the same one, as long as there are no more than 200.</summary>
+    /// <summary>The name of a team. No two teams of a group have the same one, as long as there are no more than 200.</summary>
     public static string Name(string group, int number)
     {
         var order = Orders.GetOrAdd(group, static group =>
         {
-            // Players can ask for a team of any group, also of none that there is.
+            // Players can ask for teams of any group, even of groups that don't exist, which mustn't fill the memory.
             if (Orders.Count > 20) Orders.Clear();
             int[] names = [.. Enumerable.Range(0, Beginnings.Length * Endings.Length)];
             new Dice("names", group).Shuffle(names);
@@ -37,6 +37,6 @@ public static class BoardTeams
     public static IEnumerable<string> Founded(string player) =>
         Enumerable.Range((int)(Dice.Hash(player) % 1000), Tries).Select(static number => Name("founded", number)).Where(static name => name.Length <= LongestName);
 
-    /// <summary>Whether nobody chose that name yet: the first one of his own is free.</summary>
+    /// <summary>Whether the team still has a name that it was given, not one that the player has chosen: his first change is free.</summary>
     public static bool IsFounded(string name, string player) => Founded(player).Contains(name);
 }

@@ -14,7 +14,7 @@ public class LeaderboardRewardEntry
     public List<string> mottos = [], logos = [], logoBackgrounds = [], banners = [];
     public List<int> liveries = [];
 
-    /// <summary>An exact place counts from 0; any other bracket is asked with a percentage.</summary>
+    /// <summary>Takes the place, counted from 0, for a bracket with an exact place, and a percentage for any other one.</summary>
     public bool CheckPositionInRange(int position) =>
         localisation == LeaderboardLocalisationType.Ordinal ? position == positionAbs : positionPercStart < position && position <= positionPercEnd;
 }

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>What a week on the boards has earned. What a page promises and what is paid follow from the same rule.</summary>
-/// <param name="Looks">Whatever gives the place in the world something to wear, the rarest first.</param>
+/// <param name="Looks">The brackets that give cosmetics for the player's place on the global board, the rarest first.</param>
 public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? World, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> Looks)
 {
     public int Money => Paying.Sum(static entry => entry.money);

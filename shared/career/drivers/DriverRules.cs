@@ -12,7 +12,10 @@ public static class DriverRules
 
     public static DriverTaste GetTaste(string driver) => (DriverTaste)(int.Parse(driver.AsSpan(2)) % Weights.Length);
 
-    /// <summary>An offer's worth to him, 0 to 100. He signs from his deal point on. All values are places in their lists.</summary>
+    /// <summary>
+    /// What an offer is worth to a driver, 0 to 100. He signs if it reaches
+    /// his deal point. The choices are given as indices into their lists.
+    /// </summary>
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
         var taste = Weights[(int)GetTaste(driver)];
@@ -20,7 +23,7 @@ public static class DriverRules
             MidpointRounding.ToEven);
     }
 
-    /// <summary>Of what he would like one step more than such an offer gives. Whoever has been given all of it wants something else.</summary>
+    /// <summary>Which part of an offer the driver would most like to be improved by one step. Never one that can't get any better.</summary>
     public static DriverTaste GetWish(string driver, int pay, int staff, int length)
     {
         var taste = Weights[(int)GetTaste(driver)];
@@ -32,10 +35,10 @@ public static class DriverRules
         return steps.MaxBy(static step => step.Worth).Wish;
     }
 
-    /// <summary>Whether he races for the team: his contract has races left.</summary>
+    /// <summary>Whether the driver races for the team: his contract has races left.</summary>
     public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
 
-    /// <summary>What he can be offered. It grows with what he has learnt; ratings beyond the table take its nearest row.</summary>
+    /// <summary>What the driver can be offered. It grows with his rating; ratings beyond the table take its nearest row.</summary>
     public static ContractBalanceData GetContractTerms(CareerContent content, string driver, DriverCardState card)
     {
         var rows = content.Balance.ContractBalanceData;
@@ -45,14 +48,17 @@ public static class DriverRules
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
         Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
-    /// <summary>A mood lowers it until the next race, also when it is over.</summary>
+    /// <summary>What it costs to renew the contract. A temporary trait lowers the price until the next race, even if its time is over.</summary>
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
         Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
     private static int Discounted(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
-    /// <summary>His permanent trait speaks first, then the moods in their order.</summary>
+    /// <summary>
+    /// The first bonus of this kind that the driver has: from his permanent
+    /// trait, or else from his temporary ones in their order. 0 without any.
+    /// </summary>
     private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> moods)
     {
         var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
@@ -66,8 +72,8 @@ public static class DriverRules
     public static int GetOverall(CareerContent content, string driver, DriverCardState card) =>
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
-    /// <summary>In per cent, that his trait grows as he comes to a level.</summary>
-    /// <param name="trait">How far it has come, from 0.</param>
+    /// <summary>The chance, in per cent, that the driver's trait improves when he reaches a level.</summary>
+    /// <param name="trait">The level of the trait so far, from 0.</param>
     public static int GetTraitChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
     {
         var chances = content.Lists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
@@ -78,7 +84,10 @@ public static class DriverRules
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
 
-    /// <summary>How many levels there are for him. Each brings points to place, so the last one ends where all his skills are at their best.</summary>
+    /// <summary>
+    /// The highest level that the driver can reach. Each one brings points to
+    /// distribute, so there are no more once all his skills are at their best.
+    /// </summary>
     public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
         driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.Numbers["UpgradePointsPerLevel"]);
 
@@ -86,7 +95,7 @@ public static class DriverRules
     public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
         card.Level + GetLevelsInReach(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 
-    /// <summary>How many levels he could take with what he has learnt, and so much more.</summary>
+    /// <summary>How many levels the driver could take with his experience and <paramref name="more"/> in addition.</summary>
     public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)
     {
         var (overall, highest, levels, experience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + more);

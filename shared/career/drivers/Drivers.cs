@@ -46,7 +46,7 @@ public sealed class DriverCardState
     public int[] Stats = new int[6];
     public List<TemporaryTrait> TemporaryTraits = [];
     public int TraitLevel, Level, XP, Patience, DealPoint, Version;
-    /// <summary>Races left; none when the card has never had a contract.</summary>
+    /// <summary>Races left; null if the card has never had a contract.</summary>
     public int? ContractRaceCount;
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;

@@ -31,13 +31,13 @@ public static class CustomEngineRules
     /// <summary>Whether a step that begins now is done before another engine comes.</summary>
     public static bool EndsInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentClock.Start(TournamentClock.At(now).ID + 1);
 
-    /// <summary>Nobody pays for a step that he can't have any more. Instant research ends it at once.</summary>
+    /// <summary>Whether a step can still be finished: nobody should pay for one that can't. Instant research finishes it at once.</summary>
     public static bool CanBeHad(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || EndsInTime(step, now);
 
-    /// <summary>Nothing has been done with it yet, and the player has not been told of it.</summary>
+    /// <summary>Whether nothing has been done with the engine yet, and the player hasn't been told of it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 
-    /// <summary>The first place is for saving fuel: a car that runs short needs such a mode.</summary>
+    /// <summary>Whether a mode saves fuel. The first slot takes only such modes, because a car that runs short needs one.</summary>
     public static bool IsSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
 
     public static bool FitsSlot(int mode, int slot) => slot != 0 || IsSavingMode(mode);

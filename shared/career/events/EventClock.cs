@@ -10,7 +10,7 @@ public static class EventClock
 
     private const int Week = 7;
 
-    /// <param name="races">So many circuits take turns.</param>
+    /// <param name="races">How many circuits take turns.</param>
     public static EventData At(EventData published, int races, DateTime now)
     {
         var entry = published.data;
@@ -33,19 +33,19 @@ public static class EventClock
         return at;
     }
 
-    /// <summary>Those that repeat take turns, one each week, and each begins on its own day of it.</summary>
+    /// <summary>The event of the week. Events that repeat take turns, one each week, and each begins on its own day of the week.</summary>
     public static EventData Turn(EventDataEntry[] events, DateTime now)
     {
         EventDataEntry[] turns = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
         if (turns.Length == 0) return new();
         var week = Calendar.WeekIndex(now);
         var held = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
-        // Alone it would come again next week.
+        // If it still counted as repeating, it would be held again next week.
         (held.repeatable, held.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(held.repeatDayOfWeek))));
         return new() { data = held };
     }
 
-    /// <summary>One that is held a single time leaves all other weeks to the others.</summary>
+    /// <summary>Whether an event is held this week. One that is held only once leaves all other weeks to the others.</summary>
     public static bool IsItsWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
         || Calendar.WeekIndex(now) is var week && week >= WeekOf(entry.startDateUTCMS) && week <= WeekOf(entry.GetEndDateUTCMS() - 1);
 
@@ -53,20 +53,26 @@ public static class EventClock
 
     private static int DayOfWeekFromMonday(DayOfWeek day) => ((int)day + 6) % Week;
 
-    /// <summary>Whoever enters now starts at the next slot. Behind the day's turn another race would be held than he has seen, or none.</summary>
-    /// <param name="closes">So many seconds before a start nobody gets into it any more.</param>
-    /// <param name="lasts">A race that starts so many seconds before the turn is over by then: after it prizes are paid.</param>
+    /// <summary>
+    /// Whether a player who enters now still gets a race today. He starts at the next slot.
+    /// After the daily tick there would be another race than the one that he has seen, or none.
+    /// </summary>
+    /// <param name="closes">How many seconds before a start players can't enter any more.</param>
+    /// <param name="lasts">How many seconds before the daily tick a race has to start to be over by then, because prizes are paid after it.</param>
     public static bool HasRaceLeft(EventData held, int slotSeconds, int closes, int lasts, DateTime now) => held.state == EventData.State.Running
         && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-lasts);
 
-    /// <summary>Whether it is held tomorrow, too.</summary>
+    /// <summary>Whether the event is held tomorrow, too.</summary>
     public static bool GoesOn(EventData held, DateTime now) => held.state == EventData.State.Running
         && (held.data.GetEndDateUTCMS() < 0 || held.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
 
-    /// <summary>More days than anybody counts.</summary>
+    /// <summary>Higher than the number of any day, so that an event's number can hold both its ID and its first day.</summary>
     private const int Instead = 100_000;
 
-    /// <summary>Tells each time that an event is held from all others, also from one that was to begin on the same day: none inherits another's points.</summary>
+    /// <summary>
+    /// A number for each time that an event is held. It differs even from that of another
+    /// event which was to begin on the same day, so that no event inherits another's points.
+    /// </summary>
     public static int NumberOf(EventData held) => held.data.startDateUTCMS < 0 ? held.data.id
         : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS)) + (held.isInstead ? Instead * held.data.id : 0);
 

@@ -13,7 +13,7 @@ public class EventData
     public State state;
     public int daysUntilStart, daysUntilEnd, raceIndex;
 
-    /// <summary>It was published, and took the place of the week's own.</summary>
+    /// <summary>Whether this event was published and has taken the place of the week's own.</summary>
     public bool isInstead;
     public EventDataEntry data = new();
     public EventChampionshipData? championshipData;
@@ -45,10 +45,10 @@ public class EventChampionshipData
     public GameEnums.PointsDistribution pointDist;
     public int feeMoney, feeTokens;
 
-    /// <summary>Without one of its own an event pays for places what exhibitions of the player's series pay.</summary>
+    /// <summary>Empty if the event pays for places what exhibitions of the player's series pay.</summary>
     public string perRacePayment = "";
 
-    /// <summary>The fee in tokens is one in stars, and the first race of each day costs nothing.</summary>
+    /// <summary>Whether the fee in tokens is paid in stars instead. The first race of each day is then free.</summary>
     public bool isEventCurrencyPayment;
 
     /// <summary>Every race is held in the rain.</summary>
@@ -64,7 +64,7 @@ public class EventChampionshipData
 
     public int raceCount => races.Count;
 
-    /// <summary>In stars; none where the fee is paid in money and tokens.</summary>
+    /// <summary>The fee in stars; 0 if it is paid in money and tokens, or if the race is free.</summary>
     public int StarsFor(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
 }
 
@@ -94,7 +94,7 @@ public class EventRewardItem
     public EventRewardType type;
     public string value = "";
 
-    /// <returns>None for what is no look.</returns>
+    /// <returns>Null for rewards that aren't cosmetics.</returns>
     public static CosmeticType? LookOf(EventRewardType type) => type switch
     {
         EventRewardType.Motto => CosmeticType.motto,

@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>Tokens against time. All times are milliseconds since 1970.</summary>
+/// <summary>What it costs to shorten a waiting time, and by how much. All times are milliseconds since 1970.</summary>
 public static class RushRules
 {
     /// <summary>Halves the time that is left; the last half minute falls away.</summary>

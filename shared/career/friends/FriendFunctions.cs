@@ -19,7 +19,7 @@ public class FacebookReferralRewardRequest : RequestBase { public string playerI
 /// <summary>Whom the player has brought along, and what he got for them.</summary>
 public class ReferralPay
 {
-    /// <summary>Where the names wait until the player is told.</summary>
+    /// <summary>The key under which the names are kept until the player has been told.</summary>
     public const string Key = "FriendsBrought";
 
     public List<string> Friends = [];

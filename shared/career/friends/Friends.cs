@@ -8,7 +8,7 @@ public class FriendData
     public DateTime LastLogin;
     public string FacebookID = "", RealName = "";
 
-    /// <summary>Of the room he invites to; empty without an invitation.</summary>
+    /// <summary>The code of the room to which the friend invites the player; empty without an invitation.</summary>
     public string GroupUniqueCodeInvitationPending = "";
 
     /// <summary>His crest.</summary>
@@ -34,7 +34,7 @@ public class PWFCodeResolverDataEntry
 {
     public string code = "", ipv4Address = "", ipv6Address = "";
 
-    /// <summary>By which the player knows it.</summary>
+    /// <summary>The certificate by which the player recognises the server.</summary>
     public string certificate = "";
 }
 

@@ -8,6 +8,6 @@ public static class RoomCodes
 
     public const int OfRoom = 6, OfServer = 2;
 
-    /// <summary>Whether it could be one; its server knows which of them are.</summary>
+    /// <summary>Whether this could be a room's code. Only its server knows if there is such a room.</summary>
     public static bool IsValid(string? code) => code is { Length: OfRoom + OfServer };
 }

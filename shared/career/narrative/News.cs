@@ -9,7 +9,7 @@ public sealed class TitleNewsBody
     public string[] Words = [];
     public int Number;
 
-    /// <summary>A key of the game's texts; other words stand as they are.</summary>
+    /// <summary>A key of the game's texts; any other text is shown as it is.</summary>
     public string Body = "";
 
     /// <summary>Only for this version of the game; empty for all.</summary>
@@ -20,21 +20,21 @@ public sealed class TitleNewsBody
 
     public int Tier = AllTiers;
 
-    /// <summary>It comes from the governing body.</summary>
+    /// <summary>Whether the item comes from the governing body.</summary>
     public bool GMA;
 
     public NewsActionOpenURL? OpenUrl;
     public NewsQueueNotification? Notification;
     public string ExpiryTime = "";
 
-    /// <summary>Not for newcomers.</summary>
+    /// <summary>Whether the item is hidden from players in the first series.</summary>
     public bool HomeScreen;
 }
 
 /// <summary>A button that leads out of the game.</summary>
 public sealed class NewsActionOpenURL { public string Button = "", URL = ""; }
 
-/// <summary>Reminds whoever followed the link, so many minutes later.</summary>
+/// <summary>Reminds a player who has followed the link, this many minutes later.</summary>
 public sealed class NewsQueueNotification { public string Text = ""; public int Mins; }
 
 /// <summary>What the news can be about. Title and text of each stand side by side among the game's texts.</summary>

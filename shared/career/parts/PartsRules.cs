@@ -31,12 +31,12 @@ public static class PartsRules
         };
     }
 
-    /// <summary>What is left of a worn value, by the part's kind and the player's care.</summary>
+    /// <summary>The share of a value that is left when a part wears. It depends on the part's type and on the player's bonuses.</summary>
     public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
         content.Fractions["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
-    /// <summary>Tokens for what a price in materials lacks.</summary>
+    /// <summary>What the materials that the player lacks for a price cost in tokens.</summary>
     public static int TokensForMissing(CareerContent content, int[] price, int[] held)
     {
         var tokens = 0f;

@@ -23,7 +23,7 @@ public sealed class ComputerTeams(CareerContent content)
             && rival is >= 1 and <= Count;
     }
 
-    // ---- In tournaments teams of its board drive the cars of the nine ----
+    // ---- In tournaments, teams from its board take the places of the nine ----
 
     public const string TournamentGroup = "masters";
     private const char BoardMark = '@';
@@ -34,7 +34,7 @@ public sealed class ComputerTeams(CareerContent content)
     public static int TournamentTeamOf(string id) => TryParse(id, out _, out _) && id.IndexOf(BoardMark) is > 0 and var mark
         && int.TryParse(id.AsSpan(mark + 1), out var team) && team >= 0 ? team : -1;
 
-    /// <returns>None when it isn't a computer team of the paddock.</returns>
+    /// <returns>Null if it isn't a computer team of a championship.</returns>
     public static string? NameOf(string id) => !TryParse(id, out _, out var rival) ? null
         : TournamentTeamOf(id) is >= 0 and var team ? BoardTeams.Name(TournamentGroup, team) : Rivals.All[rival].Name;
 
@@ -54,7 +54,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
-    /// <param name="milder">How far the field has sunk for a team that is stuck, in units of half its spread.</param>
+    /// <param name="milder">How much weaker the field is for a player who is stuck, in units of half its spread.</param>
     /// <param name="hired">Drivers who sit in the player's cars.</param>
     public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0, params string[] hired)
     {
@@ -107,13 +107,16 @@ public sealed class ComputerTeams(CareerContent content)
         }
     }
 
-    /// <summary>What a team drives: one of each kind of car that races there in turn, and the same from race to race.</summary>
+    /// <summary>
+    /// The livery, and with it the car, that a team races with. The cars that may race
+    /// there are dealt to the teams in turn, and each team keeps its own from race to race.
+    /// </summary>
     /// <param name="held">The event that is raced in.</param>
     public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? held = null)
     {
         var all = content.Vehicles.liveryData;
         var field = all.FindAll(livery => series.Liveries.Contains(livery.ID) && IsLet(championship.CarType, livery) && (held != null || !SeriesData.IsElectric(livery.VehicleID)));
-        // Fields of a series don't drive the cars of every event.
+        // If no livery of the series fits the event's cars, any livery that does is used.
         if (held != null && !field.Exists(livery => IsLet(held.carType, livery))) field = all.FindAll(livery => IsLet(held.carType, livery));
         if (field.Count == 0) return LiveryPropertiesEntry.DefaultLivery;
         var kinds = field.ToLookup(livery => livery.VehicleID).ToArray();
@@ -142,7 +145,7 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            // What harms an engine they have mended.
+            // Computer teams have repaired what harms their engines.
             EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraits.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],

@@ -2,10 +2,10 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>What a team pays to go on racing. Whoever has nothing left to sell pays what he has.</summary>
+/// <summary>What a team pays to go on racing. A player who can't buy money with tokens any more pays what he has.</summary>
 public static class EntryFees
 {
-    /// <summary>The price in tokens of the smallest pack of money. Who has as many can always raise a fee.</summary>
+    /// <summary>The price in tokens of the smallest pack of money. A player who has that many can always raise a fee.</summary>
     public const int TokensForMoney = 10;
 
     public static int Affordable(int price, int money, int tokens) => tokens < TokensForMoney ? Math.Min(price, money) : price;
@@ -19,10 +19,10 @@ public sealed class PaidFee
     public GameModes Mode;
     public int MN, PT, EC;
 
-    /// <summary>No other has it. Friends' races have none, nor does what was paid before games noted it.</summary>
+    /// <summary>Identifies the fee. Null for races with friends, and for fees that were paid before games stored this number.</summary>
     public long? Number;
 
-    /// <summary>Unknown of what was paid before games noted it.</summary>
+    /// <summary>Null for fees that were paid before games stored this.</summary>
     public int? Championship;
 
     /// <summary>The number of the event that it was paid for.</summary>

@@ -18,7 +18,7 @@ public class GmaBannedT7Strat
 {
     public string BannedStratId = "", PlayerId = "";
 
-    /// <summary>Who that is; looked up by the game.</summary>
+    /// <summary>The player's profile, which the game looks up.</summary>
     [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
 }
 

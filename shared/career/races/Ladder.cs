@@ -76,7 +76,7 @@ public class ChampionshipData
 
     public bool IsTutorialChampionship() => ID == TutorialChampionship;
 
-    /// <summary>How far the other teams' department for such parts has come.</summary>
+    /// <summary>The average level of the other teams' departments for this type of part.</summary>
     public int GetAvgLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
 }
 
@@ -116,11 +116,11 @@ public class ChampionshipRulesetData
     public string[] specDrivers = [];
     public string designDataXML = "";
 
-    /// <summary>Of two dry compounds the second is the circuit's third.</summary>
+    /// <summary>How many dry compounds there are. If there are two, the second one is the circuit's third.</summary>
     public int DryCompounds() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 
-    /// <summary>As the race reads them.</summary>
+    /// <summary>The rules as the simulation reads them.</summary>
     public List<VLTShared.RaceRules.RuleType> ParseRuleFlags()
     {
         var flags = new List<VLTShared.RaceRules.RuleType>();

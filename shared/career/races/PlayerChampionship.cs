@@ -21,7 +21,7 @@ public class ChampionshipRaceData
 {
     public short Championship, RaceIndex;
 
-    /// <summary>Below 0 where nobody knows it.</summary>
+    /// <summary>Below 0 if unknown.</summary>
     public short GameMode = -1;
 }
 

@@ -17,7 +17,7 @@ public interface IPostRaceFunctions
 public class RequestPostRaceResults : RequestBase { public string message = ""; }
 public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
 
-/// <summary>Read by two readers: one takes the counters, the other the parts with their balances.</summary>
+/// <summary>Two parts of the game read this answer: one takes the counters, the other the parts and the new balances.</summary>
 public class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
@@ -62,7 +62,7 @@ public class RewardsResult
 {
     public PlayerRewardResult? Rewards;
     public RewardsDelta RewardsDelta = new();
-    /// <summary>The race counts in the statistics of the career.</summary>
+    /// <summary>Whether the race counts in the statistics of the career.</summary>
     public bool StoredResults;
     public int D1P, D2P, GM, Pos;
     public bool FL, P, R, DQ, AS;
@@ -92,7 +92,7 @@ public class AwardDevelopmentCurrencyData
 {
     public DevelopmentCurency DevCurrency = new();
 
-    /// <summary>What everybody wins. What traits and a membership add stands beside it.</summary>
+    /// <summary>What every player wins. What traits and a membership add is listed separately.</summary>
     public int[] Delta = new int[9];
     public List<TraitDevItem> TraitDeltas = [];
 

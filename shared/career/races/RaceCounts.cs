@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>What a race adds to the statistics of a career. The backend keeps them, and the game counts along.</summary>
 public static class RaceCounts
 {
-    /// <param name="isGuided">One of the first steps.</param>
+    /// <param name="isGuided">Whether the race is one of the guided first ones.</param>
     public static IEnumerable<(string Statistic, int Amount)> Of(RewardsResult race, bool isGuided)
     {
         if (!race.StoredResults) return [];

@@ -31,8 +31,8 @@ public class PayForRaceResult : PlayerRewardResult
     /// <summary>What this race has cost: whoever can't afford the whole fee pays what he has.</summary>
     public PaidFee? Fee;
     public bool HadRefund, UsingBannedStrats;
-    /// <summary>Nothing was paid: the match before still runs, and the player's place in it is free.</summary>
+    /// <summary>Whether nothing was paid because the player's last match is still running, and he can go back to it.</summary>
     public bool IsInMatch;
-    /// <summary>Nothing was paid: the race before can't be over for so many seconds.</summary>
+    /// <summary>If above 0, nothing was paid, because the player's last race can't be over before so many seconds.</summary>
     public int RaceStillOn;
 }

@@ -27,7 +27,7 @@ public class PlayfabQualifyingRequest : RequestBase
     public PlayfabQualifyingPlayerData[] players = [];
     public float wetness;
 
-    /// <summary>For the first laps: only tyres of its kind help on the grid.</summary>
+    /// <summary>The tread that suits the first laps. Only tyres with it help in qualifying.</summary>
     public TyreSet.Tread tread;
     public short championshipID, tierID, eventID, gameMode;
 }

@@ -133,7 +133,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         return sum;
     }
 
-    /// <summary>Whether what a trait asks of team and car holds.</summary>
+    /// <summary>Whether the team and the car meet the trait's conditions.</summary>
     public bool IsActive(StatsTraitBalanceData trait, int car)
     {
         if (trait.SN && Cars[0].Driver.Nationality != Cars[1].Driver.Nationality) return false;

@@ -9,7 +9,7 @@ public static class RankRules
     /// <summary>The points that reach a rank: its threshold has to be passed.</summary>
     public static int Start(this RankData rank) => rank.Threshold + 1;
 
-    /// <summary>What the rise out of a rank pays. Whoever falls and rises again has had it.</summary>
+    /// <summary>What a player is paid for rising out of a rank; 0 if he had risen out of it before and fallen back.</summary>
     public static int Bonus(PlayerChampionshipData place, ChampionshipData from, ChampionshipData to) =>
         to.ID > place.Championship && !place.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
 }

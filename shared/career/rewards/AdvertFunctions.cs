@@ -9,7 +9,7 @@ public interface IAdvertFunctions
 
 public class RequestRetentionAdvertWatch : RequestBase { public int adIndex; }
 
-/// <summary>A sponsor's card to look at; none when there is none.</summary>
+/// <summary>A sponsor's card to look at. The sponsor is -1 if there is none.</summary>
 public class AdvertCard { public int sponsor = -1, seconds; }
 
 public class RetentionAdvertWatchResponse

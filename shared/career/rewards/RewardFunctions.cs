@@ -20,7 +20,10 @@ public class RetentionFreeClaimResponse
     public long nextCollectTimeUTCMS = -1;
     public List<GlobalPlayerResult> rewards = [];
 
-    /// <summary>Whoever couldn't go on without them has his drivers back: who would sign again, and who still won't talk.</summary>
+    /// <summary>
+    /// The drivers who would renew their contracts; the next field has those who still won't
+    /// talk. This reward also gives a player who couldn't go on racing his drivers back.
+    /// </summary>
     public List<string>? WillRenew;
     public List<DriverCooldownData>? DriverCooldown;
 }

@@ -6,9 +6,9 @@ public sealed class DoneReply;
 // ---- session ----
 
 /// <summary>Logs a device in. The answer brings everything that the game needs to start.</summary>
-/// <param name="IsSeasoned">A new team has the first steps and the first series behind it, where the backend allows that.</param>
-/// <param name="Newcomer">A new team has the first steps before it; otherwise it is founded already.</param>
-/// <param name="Run">Tells games apart that stand open at once: a device's key is copied with its folder.</param>
+/// <param name="IsSeasoned">Whether a new team starts with the first steps and the first series completed, if the backend allows that.</param>
+/// <param name="Newcomer">Whether a new player starts with the first steps; otherwise his team is founded already.</param>
+/// <param name="Run">Tells apart games that are open at the same time with the same device ID, which is copied along with a game's folder.</param>
 public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false, string? Run = null) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
@@ -19,7 +19,10 @@ public sealed class LoginReply
     public string EntityId = "", EntityType = "title_player_account";
     public bool NewlyCreated;
     public DateTime? LastLoginTime;
-    /// <summary>Told once after the career came back from a copy: the hours that are lost, below nought when there was no copy.</summary>
+    /// <summary>
+    /// Sent once after a damaged career was restored from a backup: how many hours
+    /// are lost. Negative if there was no backup, so that a new career has begun.
+    /// </summary>
     public int? RestoredHours;
     public LoginPayload Payload = new();
     public List<string> ExperimentVariants = [];
@@ -40,7 +43,7 @@ public sealed class LoginPayload
 }
 
 /// <summary>Lets another identity open the player's account as well. One that opens somebody else's is refused.</summary>
-/// <param name="Moves">It opens this account from now on, whatever it opened before.</param>
+/// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
 public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<DoneReply>;
 
 /// <summary>Takes an identity away from the account; the last one stays.</summary>
@@ -49,7 +52,7 @@ public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<Don
 /// <summary>Makes a key that opens the career on any machine. An older one opens nothing from then on.</summary>
 public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
 
-/// <summary>Told this once: the backend itself keeps no more than its hash.</summary>
+/// <summary>The key is sent only this once: the backend itself keeps no more than its hash.</summary>
 public sealed class RecoveryKeyReply { public string Key = ""; }
 
 /// <summary>Which career a key opens, to be asked before it takes the place of another.</summary>
@@ -57,7 +60,7 @@ public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerR
 public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
 
 /// <summary>Shows the player's name and picture to those he has raced with, or no longer.</summary>
-/// <param name="Picture">A small PNG as text; none for the team's badge.</param>
+/// <param name="Picture">A small PNG as text; null for the team's badge.</param>
 public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<DoneReply>;
 public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
 public sealed class PictureReply { public string? Picture; }
@@ -74,12 +77,15 @@ public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson
 public sealed class FunctionReply
 {
     public string FunctionName = "";
-    /// <summary>The result as JSON text, none when the function broke down. A refusal parses as <see cref="ErrorDetails"/>.</summary>
+    /// <summary>The result as JSON text; null if the function failed. A refusal parses as <see cref="ErrorDetails"/>.</summary>
     public string? FunctionResult;
     public FunctionFailure? Error;
     public int ExecutionTimeMilliseconds;
 
-    /// <summary>Why the function refused; none when it granted what was asked. Numbers, lists and plain truths are results as well.</summary>
+    /// <summary>
+    /// Why the function refused; null if it did what was asked. A result isn't
+    /// always an object: it can also be a number, a list, true or false.
+    /// </summary>
     public string? GetRefusal() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
         ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails : null;
 }
@@ -121,7 +127,7 @@ public sealed class PlayerProfile
     public DateTime? LastLogin;
     /// <summary>Told to the player alone.</summary>
     public string? ContactEmail;
-    /// <summary>A recovery key opens this career; told to the player alone.</summary>
+    /// <summary>Whether a recovery key opens this career; told to the player alone.</summary>
     public bool Secured;
 }
 
@@ -135,7 +141,7 @@ public sealed class TitleNewsItem
 {
     public string NewsId = "", Title = "", Body = "";
 
-    /// <summary>Whoever writes news may do so in his own time zone.</summary>
+    /// <summary>In UTC. Authors may write it in their own time zone.</summary>
     public DateTime Timestamp { get; set => field = value.Kind == DateTimeKind.Local ? value.ToUniversalTime() : value; }
 }
 
@@ -199,7 +205,10 @@ public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, 
 /// <summary>The new balances and everything that came with the purchase.</summary>
 public sealed class PurchaseReply : PlayerRewardResult
 {
-    /// <summary>Materials, looks and liveries; currencies stand here with what was added, after what the purchase cost.</summary>
+    /// <summary>
+    /// Materials, cosmetics, liveries and currencies, each with the amount that
+    /// was added. The new total of a currency also takes the price into account.
+    /// </summary>
     public List<GlobalPlayerResult> Contents = [];
     public List<int> Vehicles = [];
 }

@@ -15,8 +15,8 @@ public sealed record EventPackageRequest(string Source, string Checksum, string 
 /// <summary>What is known of the sender, as JSON.</summary>
 public sealed class EventPackageReply { public string Answer = ""; }
 
-/// <summary>How the sending itself fares, as JSON.</summary>
+/// <summary>How well the sending of events works, as JSON.</summary>
 public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<DoneReply>;
 
-/// <summary>Nothing that came from the installation is to be kept.</summary>
+/// <summary>Deletes everything that came from the installation.</summary>
 public sealed record ForgetEventsRequest(string Source) : BackendRequest<DoneReply>;

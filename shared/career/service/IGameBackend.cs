@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// The road to everything that lasts: accounts, player data, shop and boards. One instance is one player's connection;
-/// it keeps the session that <see cref="LoginRequest"/> opens, and every later request speaks for that player.
+/// Gives access to everything that is stored: accounts, player data, shop and boards. One instance is one player's
+/// connection; it keeps the session that <see cref="LoginRequest"/> opens, and every later request speaks for that player.
 /// </summary>
 public interface IGameBackend : IDisposable
 {
@@ -19,7 +19,7 @@ public interface IGameBackend : IDisposable
     /// <summary>False while nothing answers; it comes back by itself.</summary>
     bool IsReachable => true;
 
-    /// <summary>Whatever is asked is answered in that order, and no answer gets lost: nothing has to wait for the one before.</summary>
+    /// <summary>Whether requests are answered in their order and no answer gets lost, so that none has to wait for the one before.</summary>
     bool KeepsOrder => false;
 }
 
@@ -38,7 +38,7 @@ public sealed class BackendError
     public override string ToString() => $"{Code}: {Endpoint} {Message}";
 }
 
-/// <summary>The codes that callers tell apart. Those marked as passing are worth sending the same request again.</summary>
+/// <summary>The codes that callers tell apart. After a transient error, it is worth sending the same request again.</summary>
 public static class BackendErrorCode
 {
     public const int InvalidRequest = 1000, AccountNotFound = 1001, InvalidName = 1002, NameTaken = 1003,
@@ -47,7 +47,7 @@ public static class BackendErrorCode
         WrongServer = 1014,
         ReceiptAlreadyUsed = 1022;
 
-    // Passing.
+    // Transient errors.
     public const int ServiceUnavailable = 1123, DownstreamServiceUnavailable = 1127, InvalidAPIEndpoint = 1131,
         ConcurrentEditError = 1133, APIClientRequestRateLimitExceeded = 1199, OverLimit = 1214,
         DataUpdateRateExceeded = 1287, APIConcurrentRequestLimitExceeded = 1342;

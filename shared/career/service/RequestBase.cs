@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>Who asks, with which version of the game, and in which race. The server trusts none of it: it knows the session.</summary>
+/// <summary>
+/// The player who sends a request, the version of his game, and his race by the number
+/// of its fee. The server doesn't trust this ID: it knows the player by his session.
+/// </summary>
 public readonly record struct RequestIdentity(string Version, string PlayerId, long? Race = null);
 
 /// <summary>What every argument of a server function begins with.</summary>
@@ -11,7 +14,7 @@ public class RequestBase
 
     public string version, currentPlayerId;
 
-    /// <summary>The race that the player has paid for last as the game asks, by the number of its fee.</summary>
+    /// <summary>The race that the player had paid for last when the game sent this request, by the number of its fee.</summary>
     public long? race;
 
     public RequestBase() => (version, currentPlayerId, race) = Identity?.Invoke() ?? new("", "");

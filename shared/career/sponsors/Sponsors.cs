@@ -29,7 +29,7 @@ public class SponsorSeriesData
     public int money, tokens;
     public string cosmeticID = "";
 
-    /// <summary>What is paid, with all that the factory adds to it.</summary>
+    /// <summary>The money that the sponsor pays, including the factory's bonus.</summary>
     public int GetMoney(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
     public int GetTokens(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
 }

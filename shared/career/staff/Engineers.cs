@@ -12,7 +12,7 @@ public class Engineer
     public EngineerCreationData profileData = new();
     public int ovr, performance, reliability, pitstop, signOnFee, bonusID, contractRaces;
 
-    /// <summary>A new team's first engineer has his figures before he has a name and a face.</summary>
+    /// <summary>Whether the engineer has no name and face yet. A new team's first one has his figures before those.</summary>
     [JsonIgnore] public bool IsNobodyYet => profileData.FirstName.Length == 0;
 }
 
@@ -24,7 +24,7 @@ public class EngineerCreationData
     public byte[] PortraitData = [];
     public int Nationality;
 
-    /// <summary>Tells applicants apart. On pages some write the family's name first.</summary>
+    /// <summary>Tells applicants apart. It isn't for the screen, because some people write their family name first.</summary>
     [JsonIgnore] public string Name => $"{FirstName} {LastName}";
 }
 

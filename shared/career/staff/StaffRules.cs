@@ -2,7 +2,9 @@ namespace Career;
 
 public static class StaffRules
 {
-    /// <summary>People who have nothing to do. Projects, parts, both drivers and the own engine share them.</summary>
+    /// <summary>
+    /// How many of the staff have nothing to do. The others work on projects, parts and the player's own engine, or for the drivers.
+    /// </summary>
     public static int GetFree(CareerContent content, HeadquartersData headquarters, PartsData parts,
         IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
         content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount

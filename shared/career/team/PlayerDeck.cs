@@ -4,7 +4,7 @@ namespace Career;
 public static class PlayerDeck
 {
     /// <summary>The traits that a driver brings along now: the permanent one of his trait level, then the temporary ones.</summary>
-    /// <param name="calendar">Those that everybody who drives him gets for a while.</param>
+    /// <param name="calendar">Temporary traits that this driver has in every player's team, by the calendar.</param>
     public static int[] ActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendar = null)
     {
         var traits = new List<int>();

@@ -8,7 +8,7 @@ public sealed class ScriptedRace
 {
     public int Circuit, Layout, Laps;
 
-    /// <summary>Seconds of the race in one that is shown.</summary>
+    /// <summary>How many seconds of the race pass in a second on screen.</summary>
     public float Pace = 1;
     public List<ScriptedStage> Stages = [];
 }

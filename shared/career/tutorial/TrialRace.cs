@@ -13,8 +13,8 @@ public class TutorialSimTeamData
 }
 
 /// <summary>
-/// The guided first races: how good everybody is, and from where he starts. The own cars are as fast as the configuration
-/// says, whatever they are made of, and no luck plays a part.
+/// The guided first races: how good all teams are, and from where they start. The player's cars
+/// are as fast as the configuration says, whatever they are made of, and no luck plays a part.
 /// </summary>
 public static class TrialRace
 {

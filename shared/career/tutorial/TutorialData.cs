@@ -8,7 +8,7 @@ public class TutorialData
     public int Id;
     public bool isActive = true;
 
-    /// <summary>Whoever has seen it starts behind it the next time.</summary>
+    /// <summary>Whether a player who has seen this step starts after it the next time.</summary>
     public bool isCheckpoint;
 
     public int championshipId;
@@ -20,7 +20,7 @@ public class TutorialData
     /// <summary>Counts the active steps from 1.</summary>
     public int stepID;
 
-    /// <summary>Its report is on its way, or has arrived.</summary>
+    /// <summary>Whether the game has told the backend that the player has seen this step, or is just telling it.</summary>
     public bool isSeen;
 
     public List<TutorialRewardData> rewardData = [];

@@ -59,7 +59,7 @@ public class AIPitPlan
             var habits = TeamHabits.Of(car);
             CalculateLapTyreData(habits);
             CalculateStints();
-            // Planned as the team sees it; what is asked during the race is the truth.
+            // The stops were planned with the weather as the team expects it. During the race, the true weather counts.
             CalculateLapTyreData();
             mHasGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
@@ -80,7 +80,10 @@ public class AIPitPlan
     public int GetLapsUntilNextStop() =>
         StintAt(mCurrentStintID) is { } stint ? stint.lapToPitOn - mCurrentLap - 1 : 0;
 
-    /// <summary>Asked once a lap, shortly before the pit entry.</summary>
+    /// <summary>
+    /// Whether the car should stop at the end of this lap. Call once a
+    /// lap, shortly before the pit entry, because each call counts a lap.
+    /// </summary>
     public bool IsReadyToPit()
     {
         mCurrentLap++;
@@ -96,13 +99,14 @@ public class AIPitPlan
         if (mHasGuessedWeather) CorrectForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
-        // The field is slow anyway: a stop that is due next lap costs less now. Rain doesn't come earlier for it.
+        // Under the virtual safety car, a stop that is due next lap costs less now.
+        // A stop for rain isn't brought forward, because the track isn't wet yet.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn
             || GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead))
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
-        // Tyres that would just have lasted to the flag no longer do: rather others than one more stop.
+        // With the stop brought forward, tyres that would just have lasted to the flag no longer do. Other tyres are better than one more stop.
         if (mStints.FindIndex(mCurrentStintID + 1, later => later.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
         return true;
     }
@@ -126,8 +130,8 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Whoever has driven a lap on the wrong tread knows it and comes in. Nobody comes in for a change that isn't near, and
-    /// in the pits everybody sees what the road needs.
+    /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the wrong tread the car
+    /// comes in, but not for a change that isn't near. When it stops, it gets the tyres that the track needs.
     /// </summary>
     private void CorrectForWeather(Stint stint)
     {
@@ -150,7 +154,10 @@ public class AIPitPlan
         PlanFrom(stint.lapToPitOn);
     }
 
-    /// <summary>Whoever takes over a car finds other tyres on it, at another age, than the plan had thought.</summary>
+    /// <summary>
+    /// Plans anew from the car's present tyres. When the computer takes
+    /// over from a player, they are others, or more worn, than planned.
+    /// </summary>
     private void PlanFromHere()
     {
         var tyre = mVehicle.setup.tyreSet;
@@ -266,8 +273,9 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// When rain comes after the softest tyres are gone, patient teams start on harder ones, to be there still when it falls.
-    /// The others stop before it and guess which tread will serve, and so do the first three: they have a place to lose.
+    /// Whether the team starts on harder tyres to wait for rain. Patient teams do, if the softest
+    /// tyres would be worn out before it comes. The others stop before the rain and guess which
+    /// tread will be right, and so do the first three on the grid, who have a place to lose.
     /// </summary>
     private bool WaitsForRain()
     {

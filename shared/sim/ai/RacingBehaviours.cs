@@ -159,7 +159,7 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
-        // Under a flag he may not pass, and slowing down for him would cost both.
+        // Under a flag the team-mate may not pass, and slowing down for him would cost both.
         if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;
@@ -230,7 +230,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override void OnEnterGate(int gateID, PathData.GateType gateType)
     {
         base.OnEnterGate(gateID, gateType);
-        // Whoever stops on the first lap doesn't come by its last gate, and would drive another lap as slowly as off the line.
+        // A car that stops on the first lap doesn't pass that lap's last gate, and would drive another one as slowly as after the start.
         if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
             ChangeTo(Behaviour.Racing);
     }

@@ -29,7 +29,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
-        // Under a virtual one each stays as it is: the average car, on fresh tyres, would lap slow circuits faster than any in the race.
+        // Under a virtual safety car every car keeps its own performance. The average car on fresh tyres,
+        // which counts behind a real one, would lap slow circuits faster than any car in the race.
         if (car.race.sessionManager.flag != SessionManager.Flag.SafetyCar) return;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
         car.mStrategy.OnSafetyCarEvent();

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// How a computer team reads the sky. A team always errs in the same way, in every race, so that one can learn to know it;
-/// where the forecast leaves a choice, the field therefore splits.
+/// How a computer team reads the weather forecast. A team always errs in the same way, in every race,
+/// so that players can get to know it, and the field splits where the forecast leaves a choice.
 /// </summary>
 /// <param name="Haste">Laps by which it expects a change early, or late when negative.</param>
 /// <param name="Caution">The water it reckons with, as a share of what the forecast says.</param>

@@ -17,7 +17,7 @@ public sealed class GameClock : TimeProvider
     /// <summary>How far it was moved since the start, frames of a film included.</summary>
     public TimeSpan Moved { get; private set; }
 
-    /// <summary>For how long it has run. That leaves out what the machine sleeps, and what its time is put right by.</summary>
+    /// <summary>For how long the clock has run. Leaves out the time in which the machine slept, and corrections of the system clock.</summary>
     public TimeSpan Ran => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
 
     /// <summary>Moves the clock, backwards too.</summary>

@@ -97,7 +97,7 @@ public static class GameStatsConstants
     public static readonly IReadOnlyList<int> minReliabilityBonusForTier = [-15, -10, -5];
     public static readonly IReadOnlyList<int> maxReliabilityBonusForTier = [20, 15, 10];
 
-    /// <summary>Speeds are in miles per hour.</summary>
+    /// <summary>The speed limits below are in miles per hour.</summary>
     public const int baseVirtualSafetyCarDuration = 70;
     public const float safetyCarSpeedLimit = 175, virtualSafetyCarSpeedLimit = 85, yellowFlagSpeedLimit = 40;
 

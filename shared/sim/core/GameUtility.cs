@@ -192,7 +192,7 @@ public static class GameUtility
     public static T? GetAttribute<T>(Enum value) where T : Attribute =>
         value.GetType().GetField(value.ToString())?.GetCustomAttributes<T>().FirstOrDefault();
 
-    /// <summary>No element stays where it is swapped from.</summary>
+    /// <summary>Moves every element to another place.</summary>
     public static void ShuffleList<T>(IList<T>? list)
     {
         for (var i = (list?.Count ?? 0) - 1; i > 0; i--)

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>Reads values that stand behind one another, parted by colons. The last one is read again at the end.</summary>
+/// <summary>Reads the values of a text one after the other; colons separate them. At the end the last one is read again.</summary>
 public class StringReader
 {
     public int readerPosition;

@@ -18,7 +18,7 @@ public class SessionDetails
     public SessionType sessionType => mSessionType;
     public bool hasEnded => mHasEnded;
 
-    /// <summary>A session that is only reckoned has no safety car.</summary>
+    /// <summary>Whether the session is only computed, not driven. It then has no safety car.</summary>
     public bool isSessionSimulated { get; set; }
 
     public int tvAudience => 0;

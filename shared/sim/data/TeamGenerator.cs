@@ -111,7 +111,7 @@ public sealed class TeamGenerator(int seed)
         return driver;
     }
 
-    /// <summary>Two in three have one.</summary>
+    /// <summary>Picks one of the traits, or none in one case of three.</summary>
     private int[] Pick(IReadOnlyList<int> traits)
     {
         var trait = traits[_random.Next(traits.Count)];
@@ -142,7 +142,7 @@ public sealed class TeamGenerator(int seed)
         }
         return records;
 
-        // Equal powers are parted by luck.
+        // Luck decides between equal powers.
         float Rank(short power) => type switch
         {
             RaceRules.QualifyingType.Reverse => -power + _random.NextSingle(),

@@ -4,7 +4,7 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace VLTShared;
 
 /// <summary>What a team's choice of tyres means on a circuit that offers up to three compounds for the dry.</summary>
-/// <param name="Offered">Of the three; with two the harder one is the third.</param>
+/// <param name="Offered">How many dry compounds are offered. If two, they are the first and the third.</param>
 public readonly record struct TyreChoice(Compound First, Compound Second, Compound Third, int Offered)
 {
     public static TyreChoice Here(int offered)

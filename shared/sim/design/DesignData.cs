@@ -18,7 +18,7 @@ public enum RaceSessionLength
 public class SimulationDesignData
 {
     public byte[]? trackData;
-    /// <summary>None in a dry race.</summary>
+    /// <summary>Null in a dry race.</summary>
     public byte[]? weatherData;
     public byte[]? genericDesignData;
     public byte[]? sessionLengthDesignData;

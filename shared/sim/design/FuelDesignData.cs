@@ -36,7 +36,7 @@ public class EngineModeDesignData
     [XmlElement("ERSDiverter")] public EngineModeData ersDiverter = new();
     [XmlElement("ERSDiverterLow")] public EngineModeData ersDiverterLow = new();
 
-    /// <summary>None for a number that is no mode.</summary>
+    /// <summary>Null for a number that is no mode.</summary>
     public EngineModeData? GetEngineModeData(EngineMode mode) => mode switch
     {
         EngineMode.SuperOvertake => superOvertake,

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>How long a race lasts, and how fast it is told.</summary>
+/// <summary>How long a race lasts, and how fast it is shown.</summary>
 public class SessionDesignData
 {
     /// <summary>How much faster than real time the race runs.</summary>

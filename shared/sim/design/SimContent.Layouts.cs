@@ -30,7 +30,7 @@ public static partial class SimContent
         return lapTime > 0 ? lapTime : 90;
     }
 
-    /// <summary>Layouts can share a balance and are written side by side, so it stays as it was read.</summary>
+    /// <summary>Writes a copy of the layout's balance, because layouts can share one and are written in parallel.</summary>
     internal static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
     {
         var balance = CircuitBuilder.Venue(circuit).BalanceOf(layout);

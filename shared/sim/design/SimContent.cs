@@ -14,7 +14,7 @@ public sealed record RaceSetup(
 
     public string RuleSet { get; init; } = SimContent.StandardRules;
 
-    /// <summary>In place of as many as fill the session's length.</summary>
+    /// <summary>The number of laps; null for as many as fill the session's length.</summary>
     public int? Laps { get; init; }
 }
 
@@ -44,7 +44,7 @@ public static partial class SimContent
 
     public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
 
-    /// <summary>With what each of them is about.</summary>
+    /// <summary>All rule sets, each with a text on what it is about.</summary>
     public static IReadOnlyDictionary<string, string> RuleSets =>
         Rules.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
 

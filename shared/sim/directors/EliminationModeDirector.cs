@@ -30,8 +30,8 @@ public class EliminationModeDirector
         mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
-    /// The same few cars go on every lap but the first and the last; whoever is still one too many goes on the last lap
-    /// but one.
+    /// How many cars are left after each lap; -1 if none is eliminated. On every lap but the first and the
+    /// last the same small number is eliminated; any that are still too many leave on the last lap but one.
     /// </summary>
     public static short[] GetThresholds(int inCars, int inLaps)
     {
@@ -60,7 +60,7 @@ public class EliminationModeDirector
         static int CeilOf(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
     }
 
-    /// <summary>The car that completes a lap as the last one to stay sends everybody behind it home.</summary>
+    /// <summary>Eliminates all cars behind the last one that may stay, as soon as the car ahead of that one has completed the lap.</summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
         if (!mActive || inLap < 0 || inLap >= mEliminationLapThreshold!.Length) return;
@@ -68,7 +68,7 @@ public class EliminationModeDirector
         if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mCarsToStay = inStandingsPosition + 1;
     }
 
-    /// <summary>Once all cars have moved: until then some are a step further than the others.</summary>
+    /// <summary>Call once all cars have moved: until then some are a step further than the others.</summary>
     public void SimulationUpdate()
     {
         if (mCarsToStay == 0) return;
@@ -78,7 +78,7 @@ public class EliminationModeDirector
         mSession.InformVehiclesOfTheirStandings();
         for (var i = mSession.standings.Count - 1; i >= mCarsToStay; i--)
         {
-            // Who has broken down is out already, and not for being slow.
+            // Cars that have broken down are out already, and don't count as eliminated.
             if (!mSession.standings[i].behaviourManager.isOutOfRace) EliminateVehicle(mSession.standings[i]);
         }
         mCarsToStay = 0;

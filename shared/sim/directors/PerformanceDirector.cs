@@ -114,7 +114,7 @@ public class PerformanceDirector
             watch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
-    /// <summary>Searches the factor that makes a car with these stats slower by the time cost.</summary>
+    /// <summary>Finds the factor that makes a car with these stats slower by the time cost.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
         CarStats inScratch, out bool outSuccess, out float outSuggestedValue)
     {

@@ -30,7 +30,7 @@ public class SafetyCarDirector
         mSession = RaceManager.instance.sessionManager;
         mDesignData = DesignData.instance.vscDesignData;
 
-        // Friends settle it in their room, also in a tier whose own races have none.
+        // In a race with friends their room decides about the safety car, even in a tier whose own races have none.
         var (game, rules) = (RaceManager.instance.gameData, mSession.raceRules);
         if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&

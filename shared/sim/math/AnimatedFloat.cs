@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A value with a wish where to go. In the simulation it only keeps the wish; nobody drives it there.</summary>
+/// <summary>A value with a target to move to. In the simulation it only keeps the target and never moves.</summary>
 public class AnimatedFloat
 {
     public enum State

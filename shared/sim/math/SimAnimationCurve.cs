@@ -106,7 +106,7 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     }
 
     /// <summary>Lets the curve pass a key as steeply as its neighbours lie.</summary>
-    /// <param name="weight">From -1, all by the key before, to 1, all by the one behind.</param>
+    /// <param name="weight">From -1, where only the key before counts, to 1, where only the one after it does.</param>
     public void SmoothTangents(int index, float weight)
     {
         ref var key = ref mFrames[index];

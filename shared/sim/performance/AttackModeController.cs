@@ -55,7 +55,7 @@ public class AttackModeController
         if (inVehicle.driver.GetTeam().isBot) (mActivationLap, mActivationGate) = DrawActivation(mSession);
     }
 
-    /// <summary>When a bot fetches its boost: from the third lap on, not right behind the line.</summary>
+    /// <summary>When a bot fetches its boost: from the third lap on, and not right after the start line.</summary>
     internal static (int Lap, int Gate) DrawActivation(SessionManager inSession) =>
         (SimRandomUtility.GetRandom(3, inSession.lapCount), SimRandomUtility.GetRandom(5, 40));
 

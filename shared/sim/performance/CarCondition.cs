@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The car's mechanical condition. It starts at the car's reliability and falls in ticks along the race; pushing a worn
-/// engine (the red zone of its mode) makes them harder. At nothing the car retires.
+/// The car's mechanical condition. It starts at the car's reliability and falls in ticks along the
+/// race; pushing a worn engine (the red zone of its mode) makes them harder. At 0 the car retires.
 /// </summary>
 public class CarCondition : PerformanceImpact
 {

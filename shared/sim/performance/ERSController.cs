@@ -214,7 +214,7 @@ public class ERSController
         }
     }
 
-    /// <summary>How many gates the charge lasts in hybrid mode; −1 for a charge below nothing.</summary>
+    /// <summary>How many gates the charge lasts in hybrid mode; −1 for a charge below 0.</summary>
     public int GetGatesRemaininginHybridMode() =>
         mCurrentCharge < 0 ? -1 : SimMathf.FloorToInt(mCurrentCharge / mHybridDrainRate);
 }

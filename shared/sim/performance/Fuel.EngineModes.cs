@@ -132,12 +132,12 @@ public partial class Fuel
         if (ChooseRacingAIEngineMode() is { } mode) SetEngineMode(mode, false);
     }
 
-    /// <summary>None when the current mode may stay.</summary>
+    /// <summary>Null when the current mode may stay.</summary>
     private EngineMode? ChooseRacingAIEngineMode()
     {
         var raceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
-        // Towards the end the tank is held against the rest of the race, both as shares of it: a small tank holds less.
+        // Towards the end, the fuel is compared with the rest of the race, both as shares of a whole race, because a small tank holds less.
         var margin = mIsRefuellingAllowed && raceLeft < 0.2f
             ? level * mSession.raceRules.GetFuelTankSize01() - raceLeft
             : GetTargetFuelLapDelta(1);

@@ -252,7 +252,10 @@ public class SessionPerformance
         }
     }
 
-    /// <summary>Places the car between the best and the worst of the field; the worst is as slow as the field is wide.</summary>
+    /// <summary>
+    /// Computes the car's stats. By its performance, they lie between those of the best and the
+    /// worst car, which is slower by the field's spread, in seconds a lap, and weaker in corners.
+    /// </summary>
     public void CalculateCarStats()
     {
         var team = mRacingVehicle!.driver.GetTeam();
@@ -272,7 +275,7 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worst);
-        // Friends may lie closer together than the bonus is worth; the best car would have the lowest top speed.
+        // Between friends, the spread can be smaller than the bonus. Without the limit, the best car would then have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);

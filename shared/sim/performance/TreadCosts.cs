@@ -29,7 +29,7 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     /// <summary>What is lost to the best one.</summary>
     public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
 
-    /// <summary>On one lap it is as good as the best one: nobody notices less than two seconds.</summary>
+    /// <summary>Whether the tread is as good as the best one for one lap: nobody notices less than two seconds.</summary>
     public bool Suits(TyreSet.Tread tread) => LossOf(tread) < 2;
 
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
@@ -39,10 +39,12 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     private float Lead => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
-    /// <summary>The tread for the first three laps. The grid counts it for everybody, however many laps of forecast a team has.</summary>
+    /// <summary>The tread for the first three laps. Qualifying uses it for all teams, however many laps of forecast they have.</summary>
     public static TyreSet.Tread ForStart(int lapCount, Func<float, float> waterAt) => BestFor(3, 0, lapCount, waterAt);
 
-    /// <summary>The tread for some laps from now on. One that saves more than a stop wins before they are over.</summary>
+    /// <summary>
+    /// The best tread for some laps from now on. Once one has saved more than a stop costs, the laps after that don't count any more.
+    /// </summary>
     /// <param name="progress">Of the race, 0 to 1.</param>
     public static TyreSet.Tread BestFor(int laps, float progress, int lapCount, Func<float, float> waterAt)
     {

@@ -158,7 +158,7 @@ public class TyreSetPerformanceRange
     public void SetMaxLaps(float inMaxLaps) => mMaxDistance = inMaxLaps * GameUtility.MilesToMeters(
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
-    /// <summary>In metres, for who knows the length of the lap.</summary>
+    /// <summary>In metres, for callers that know the length of a lap.</summary>
     public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
 
     public void SetTimeCost(float inTimeCost) => mTimeCost = inTimeCost;

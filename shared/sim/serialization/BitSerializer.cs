@@ -84,7 +84,7 @@ internal sealed class BitDeserialization : SerializerReader
 
     protected override string Fault => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
 
-    /// <summary>These are the messages that come several times a second.</summary>
+    /// <summary>True, because these messages arrive several times a second.</summary>
     protected override bool RefillsObjects => true;
 
     /// <summary>An element takes a bit at least, or seventeen among the missing ones.</summary>

@@ -29,7 +29,7 @@ public sealed class SerializerCharsetISO_8859_1 : Attribute;
 public sealed class SerializerInstruction
 {
     public SerializerInstructionType type;
-    /// <summary>None for the element of a list and for a value that travels alone.</summary>
+    /// <summary>Null for the element of a list and for a value that travels alone.</summary>
     public FieldInfo? field;
     public Encoding charset = Encoding.UTF8;
     /// <summary>The element of arrays and lists, the class of objects, the type of enumerations.</summary>

@@ -28,7 +28,7 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.timeToNextStandingsUpdate = 1f;    // else a seed would not repeat a race after another one
+        context.timeToNextStandingsUpdate = 1f;    // otherwise a seed would give another race if one has run before
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }

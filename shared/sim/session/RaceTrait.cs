@@ -63,7 +63,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         return false;
     }
 
-    /// <summary>None for a condition that is not simply true or false.</summary>
+    /// <summary>Null for a condition that is not simply true or false.</summary>
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)

@@ -106,7 +106,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private int mStateOfLastRefresh = -1;
     private bool mIsNewFromTeamMate;
 
-    /// <summary>How often the bonuses were worked out anew, for whoever keeps an answer.</summary>
+    /// <summary>How often the bonuses have been computed anew, for code that caches one.</summary>
     internal int refreshes { get; private set; }
 
     private int[] traitIDs

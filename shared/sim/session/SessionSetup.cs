@@ -61,7 +61,10 @@ public class SessionSetup
         OnPitWorkChanged();
     }
 
-    /// <summary>Other work takes another time, but nobody tries his luck twice, nor by calling the stop off.</summary>
+    /// <summary>
+    /// Updates the duration when the work changes. The luck of a stop is drawn
+    /// only once, even if the player cancels it and calls the car in again.
+    /// </summary>
     public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck ?? 0);
 
     public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);

@@ -13,30 +13,30 @@ public partial class SessionStrategy
     /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
     private const int CancelGates = 15;
 
-    /// <summary>Seconds of the race in which a game that is back has said again what nobody had heard.</summary>
+    /// <summary>How many race seconds a game that is back needs to repeat the orders that hadn't arrived.</summary>
     private const float RepeatsOrders = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mOwnOrders;
     private float mServedUntil;
 
-    /// <summary>The car has stopped while its player was away: a call that comes now was given before that.</summary>
+    /// <summary>Whether the car has stopped while its player was away, so that a pit order that arrives now was given before that stop.</summary>
     public bool IsServedMeanwhile => mVehicle.timer.sessionTime < mServedUntil;
 
     /// <summary>
-    /// A car that comes in at the end of its last lap is home before the stop counts, if the winner hasn't closed the pits by then. Whoever has
-    /// been lapped drives as many laps less.
+    /// Whether a car can still stop at the end of this lap. At the end of its last one it can't: it would finish
+    /// before the stop counts, or the winner has closed the pits by then. A lapped car drives as many laps less.
     /// </summary>
-    /// <param name="inLap">At whose end it would come in.</param>
+    /// <param name="inLap">The lap at whose end the car would stop.</param>
     public static bool IsTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
 
-    /// <summary>It is on its way in, or comes past the pits in time.</summary>
+    /// <summary>Whether the car can still stop: it is on its way in, or will pass the pit entry in time.</summary>
     public bool IsStopLeft => IsGoingToPit() || IsTimeToPit(mVehicle.timer.lap + (HasPassedPits ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
     private bool HasPassedPits => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCall01;
 
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
-    /// <summary>Says all that the coming stop does, and calls the car in unless it is on its way already.</summary>
+    /// <summary>Sets everything that is to be done at the next stop, and calls the car in unless it is on its way already.</summary>
     /// <param name="inTargetFuel">In laps; counts only with <paramref name="inChangeFuel"/>.</param>
     public PitOrderReply OrderPit(
         bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
@@ -56,7 +56,7 @@ public partial class SessionStrategy
             setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
     }
 
-    /// <summary>Too late within the last gates before the pit-lane entry; then nothing happens.</summary>
+    /// <summary>Whether the stop was cancelled. Within the last gates before the pit-lane entry it is too late, and nothing happens.</summary>
     public bool OrderCancelPit()
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
@@ -76,16 +76,16 @@ public partial class SessionStrategy
         SetTeamOrders(inTeamOrders);
     }
 
-    /// <summary>From now on the computer gives the orders.</summary>
+    /// <summary>Remembers the player's orders, because from now on the computer gives its own.</summary>
     public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
-    /// <summary>The player's game loads the race anew: what it says from now on it has not said before.</summary>
+    /// <summary>Call when the player's game loads the race anew: the orders that it then sends are new, not repeated ones.</summary>
     public void OnPlayerLoads()
     {
         if (mOwnOrders is { } own) mOwnOrders = own with { Stops = int.MaxValue };
     }
 
-    /// <summary>Whoever comes back finds the car as he had ordered it.</summary>
+    /// <summary>Restores the player's own orders when he comes back.</summary>
     public void OnPlayerBack()
     {
         if (mOwnOrders is not { } own) return;

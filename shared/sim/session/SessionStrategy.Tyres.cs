@@ -11,7 +11,7 @@ public partial class SessionStrategy
     private TyreSet.Compound mSeventhTyreCompound = TyreSet.Compound.SuperHard;
     private float mTyreWearLapCountChassisImpact;
 
-    /// <summary>All compounds that the event offers, the softest first.</summary>
+    /// <summary>All compounds of the circuit, in the order of its tyre options.</summary>
     public TyreSet.Compound[] tyreCompounds =>
     [
         mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mFourthTyreCompound, mFifthTyreCompound,
@@ -67,7 +67,7 @@ public partial class SessionStrategy
         FitAtOnce(mPitPlan.GetStartingStintTyres());
     }
 
-    /// <summary>For whoever has chosen none, the crew chooses as those of computer teams do.</summary>
+    /// <summary>If the player has chosen none, his crew chooses as those of computer teams do.</summary>
     public void SetPlayerStartingTyres()
     {
         mPitPlan.Start(mVehicle);

@@ -132,7 +132,7 @@ public partial class SessionStrategy
         }
     }
 
-    /// <summary>Whoever has passed his garage already drives out and comes round again.</summary>
+    /// <summary>Sends the car towards its garage. One that has already passed it drives out and comes round again.</summary>
     private void HeadForGarage()
     {
         if (isOnTrackPath) mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
@@ -176,8 +176,8 @@ public partial class SessionStrategy
         if (!isRace) return;
         if (inGateType == PathData.GateType.Sector) UpdateDrivingStyleAndEngineModes();
 
-        // Asking whether the car needs to pit counts the lap, so it is asked exactly once a lap. Whoever was called in before
-        // his player left gets what was ordered.
+        // Asking whether the car needs to pit counts the lap, so it is asked exactly once
+        // a lap. A car that was called in before its player left gets what he had ordered.
         if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionGates && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
             DoesVehicleNeedToPit() && !IsGoingToPit())
@@ -241,7 +241,7 @@ public partial class SessionStrategy
         SetStatus(Status.Pitting);
     }
 
-    /// <summary>A safety car makes a stop cheap: whoever would not reach the end takes it now.</summary>
+    /// <summary>A safety car makes a stop cheap, so a computer-driven car that wouldn't reach the end stops now.</summary>
     public void OnSafetyCarEvent()
     {
         if (!mVehicle.player.LetAIDecisionMaking() || IsGoingToPit() || !isOnTrackPath) return;

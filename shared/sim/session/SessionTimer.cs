@@ -123,7 +123,7 @@ public class SessionTimer
 
     public void OnCrossingStartFinishLine()
     {
-        // Who broke down on his last lap and rolls over the line hasn't finished.
+        // A car that broke down on its last lap and rolls over the line hasn't finished.
         if (hasSeenChequeredFlag || mVehicle.mBehaviourManager.isOutOfRace) return;
 
         hasCrossedStartLine = true;
@@ -346,7 +346,10 @@ public class SessionTimer
         currentLap.isFormationLap = isFormationLap;
     }
 
-    /// <summary>Several cars can come over the line in one step, and still one of them was there first.</summary>
+    /// <summary>
+    /// Seconds since the car crossed the line, at most one step: several
+    /// cars can cross it in one step, and still one of them was first.
+    /// </summary>
     private float GetTimeSinceLine()
     {
         var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
@@ -354,7 +357,7 @@ public class SessionTimer
         return SimMathf.Clamp(way / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 
-    /// <summary>This one and all that came over the line before it. Two in one moment still have a place each.</summary>
+    /// <summary>How many cars have completed this lap, this one included. Two that do so in the same moment still have a place each.</summary>
     private int CountCarsInLap()
     {
         var count = 0;

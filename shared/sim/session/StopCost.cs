@@ -12,19 +12,19 @@ public static class StopCost
     /// <summary>Seconds a lap by which a usual car is slower than the best one could be, with the fuel, wear and skills of a race.</summary>
     private const float UsualTimeCost = 21;
 
-    /// <summary>Seconds lost by halting at the crew's feet, beside those that it takes to gather speed again.</summary>
+    /// <summary>Seconds lost by halting at the pit box, in addition to those for gathering speed again.</summary>
     private const float Halting = 0.9f;
 
-    /// <summary>Cars are slow enough for a corner so many gates before it.</summary>
+    /// <summary>How many gates before a corner cars are slow enough for it.</summary>
     private const int SlowBefore = 2;
 
-    /// <summary>Of their brakes cars use so much in a corner that they have reached too fast.</summary>
+    /// <summary>The share of their braking power that cars use in a corner which they have reached too fast.</summary>
     private const float BrakingInCorner = 0.2f;
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> Lanes = [];
 
     /// <summary>Seconds that a stop takes longer than staying on the track, without the work.</summary>
-    /// <param name="fieldSpeed">What the others drive where all are held back, in metres a second; none at race speed.</param>
+    /// <param name="fieldSpeed">The speed of the other cars in metres a second when all are held back by a flag; null at race speed.</param>
     public static float OfLane(CircuitScene circuit, float speedLimit, float? fieldSpeed = null)
     {
         var limit = Math.Max(1, speedLimit);
@@ -38,7 +38,10 @@ public static class StopCost
             circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
     }
 
-    /// <summary>Both ways as a usual car drives them, until it is back at the entry: whoever comes out is still slower for a while.</summary>
+    /// <summary>
+    /// Compares the way through the pits with staying on the track, as a usual car drives
+    /// them, until it is back at the pit entry: after a stop it is still slower for a while.
+    /// </summary>
     private static (float Limit, float Seconds, float Halt) CompareWays(CircuitScene circuit, float limit)
     {
         var (track, wayOut) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
@@ -58,7 +61,7 @@ public static class StopCost
             way += stretch.Length;
         }
         var through = Drive(lane, car, arriving);
-        // Only back on the track a car looks out for the next corner.
+        // A car only slows down for the next corner once it is back on the track.
         var rest = Drive(Road(lap[PathUtility.WrapIndex(exit - entry, lap.Length)..], car), car, through.Speed).Seconds;
         var halt = Halting + limit / (2 * car.acceleration);
         return (limit, Math.Max(0, through.Seconds + halt + rest - staying), halt);
@@ -103,7 +106,7 @@ public static class StopCost
             speeds[i + 1] = Math.Min(Math.Min(road[i].Limit, road[Math.Min(i + 1, road.Count - 1)].Limit), Reach(speeds[i], car.acceleration, road[i]));
         for (var i = road.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], Reach(speeds[i + 1], car.braking, road[i]));
 
-        // Who begins too fast for what comes takes as long as his brakes need.
+        // A car that begins too fast for the road ahead takes as long as its brakes need.
         speeds[0] = speed;
         var seconds = 0f;
         for (var i = 0; i < road.Count; i++)
@@ -123,11 +126,11 @@ public static class StopCost
     public static float OfRepair(SessionRaceTraitsShared? traits) =>
         DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
 
-    /// <summary>All of the work, with what went well or badly.</summary>
+    /// <summary>Seconds for the whole work, including good or bad luck.</summary>
     public static float OfWork(float work, SessionRaceTraitsShared? traits) =>
         Math.Max((work - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
-    /// <summary>What to expect of a crew before it has begun.</summary>
+    /// <summary>Seconds that a stop is expected to take.</summary>
     public static float Expect(float crewTime, bool changesTyres, bool repairs, SessionRaceTraitsShared? traits)
     {
         var setup = DesignData.instance.carPerformance.setup;

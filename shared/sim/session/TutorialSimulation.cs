@@ -64,7 +64,10 @@ public class TutorialSimulation
         mHasSessionStarted = true;
     }
 
-    /// <summary>Players see and hear of the end up to so many seconds later. Until then the cars roll on, or the last one would stop dead on the line.</summary>
+    /// <summary>
+    /// Players see the end of the race up to this many seconds later. Until then
+    /// the cars roll on, otherwise the last one would stop dead on the line.
+    /// </summary>
     private const float RollsOutFor = 5;
     private float mSinceEnd;
 

@@ -5,12 +5,12 @@ using PathType = VLTShared.PathController.PathType;
 namespace VLTShared;
 
 /// <summary>
-/// Where the cars of a race are. What a car shows of its place stands in columns, so that each compares itself with all others
-/// at once, as it does in every step. A set of cars is a number with a bit for each slot.
+/// Where the cars of a race are. Their positions are stored in columns, so that each car can compare itself
+/// with all others at once, as it does in every step. A set of cars is a number with a bit for each slot.
 /// </summary>
 internal sealed class CarPlaces
 {
-    /// <summary>The safety car has the number of the first race car, so its slot lies behind theirs.</summary>
+    /// <summary>The safety car has the number of the first race car, so its slot comes after theirs.</summary>
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
     /// <summary>Rounded up to whole vectors.</summary>
@@ -22,10 +22,10 @@ internal sealed class CarPlaces
     private readonly int[] mTrackGates = new int[SlotCount];
     private readonly uint[] mOnPath = new uint[(int)PathType.Count];
 
-    /// <summary>Nobody keeps a distance to these: they have finished, give way or limp.</summary>
+    /// <summary>The cars to which no other keeps its distance, because they have finished, give way or limp.</summary>
     internal uint ignored { get; private set; }
 
-    /// <summary>On their way into the pits or out of them, which is still the track to those on it.</summary>
+    /// <summary>The cars on their way into the pits or out of them, which are still in the way of those on the track.</summary>
     internal uint crossing => mOnPath[(int)PathType.PitlaneEntry] | mOnPath[(int)PathType.PitlaneExit];
 
     internal static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
@@ -54,13 +54,13 @@ internal sealed class CarPlaces
 
     internal uint FindOn(PathType path) => mOnPath[(int)path];
 
-    /// <summary>Those whom a car on this path can meet.</summary>
+    /// <summary>The cars that a car on this path can meet.</summary>
     internal uint FindMeeting(PathType path) => path == PathType.Track ? FindOn(path) | crossing : FindOn(path);
 
-    /// <summary>Those of them at or between two gates, of which the first may lie before the line.</summary>
+    /// <summary>The cars that a car on this path can meet at or between two gates. The first gate may lie before the start line.</summary>
     internal uint FindMeeting(PathType path, int first, int last)
     {
-        // Whoever crosses the track is there at the gate beside him.
+        // For a car that crosses the track, the track gate beside it counts.
         var gates = path == PathType.Track ? mTrackGates : mGates;
         var isAcrossLine = first > last;
         var low = Vector256.Create(isAcrossLine ? last + 1 : first);

@@ -84,7 +84,7 @@ public class CatmullRomSpline : BaseSpline
         item.D = 0.5f * (3 * p1 - p0 - 3 * p2 + p3);
     }
 
-    /// <summary>A vertex shapes the two pieces before it and the two behind it.</summary>
+    /// <summary>A vertex shapes the two pieces before it and the two after it.</summary>
     private void UpdateAdjacentSegments(int vertex)
     {
         _recalcSegmentsLength = true;

@@ -7,7 +7,7 @@ public static class CircuitNames
 {
     private const string Key = "KRD_Circuits_100001";
 
-    /// <exception cref="InvalidDataException">Nobody calls one so. The message lists them.</exception>
+    /// <exception cref="InvalidDataException">There is no circuit of this name. The message lists all.</exception>
     public static Circuit.ECircuit Find(string text)
     {
         if (Enum.TryParse<Circuit.ECircuit>(text, true, out var circuit) && circuit is >= 0 and < Circuit.ECircuit.Count) return circuit;

@@ -42,7 +42,7 @@ public class CircuitScene
         for (var i = 0; i < gridBoxCount; i++) mGridBoxes[i] = new();
     }
 
-    /// <summary>Why the circuit can't be raced on; none when it can.</summary>
+    /// <summary>Why the circuit can't be raced on; null when it can.</summary>
     public string? loadFailure { get; internal set; } = "No circuit has been loaded.";
 
     public string name { get => mCircuitName; set => mCircuitName = value; }

@@ -75,7 +75,10 @@ public class GateInfo
         timer.SetGapToLeader(sessionTime - LeaderTime(crossings, vehicle.leader));
     }
 
-    /// <summary>Who was here first may have stopped or retired since. Places are up to a second old, and a lead within that is the first one's.</summary>
+    /// <summary>
+    /// When the leader passed this gate. The car that was here first may have stopped or retired since.
+    /// Places are up to a second old, so within that time the first car still counts as the leader.
+    /// </summary>
     private static float LeaderTime(in LapData crossings, RacingVehicle? leader)
     {
         const float settled = 1;

@@ -53,8 +53,8 @@ public partial class PathController
         IsOnComparablePath(vehicle) && SimMathf.Abs(GetPathDistanceToVehicle(vehicle)) < kAlongside;
 
     /// <summary>
-    /// Leaving the line pays on a straight and close behind the other car. In a corner whoever is not alongside by then
-    /// tucks in again.
+    /// Whether leaving the line to pass pays: on a straight, close behind the other
+    /// car. In a corner, a car that isn't alongside by then goes back to the line.
     /// </summary>
     public bool CanPullOutBehind(Vehicle vehicle)
     {
@@ -65,9 +65,9 @@ public partial class PathController
     /// <summary>The slots of the cars on the track that this one keeps its distance to.</summary>
     internal uint FindCarsToMind(float reach)
     {
-        // Under a flag whoever is ahead stays ahead, be it by a metre.
+        // Under a flag a car that is ahead stays ahead, even by a metre.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
-        // Whoever comes upon a car that gives way looks no further.
+        // The search goes by the cars' numbers, and ends at a car to be ignored: those with higher numbers don't count either.
         var ignored = mOnComparablePath & mPlaces.ignored;
         return cars & (ignored & 0 - ignored) - 1;
     }
@@ -83,7 +83,7 @@ public partial class PathController
         for (var near = mPlaces.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(near)))) mNearby |= near & 0 - near;
 
-        // How it stands to them follows from the distances of the last step; whoever has just come near is judged by an older one.
+        // Which cars are ahead, beside or behind follows from the distances of the last step; for a car that has just come near, from older ones.
         mOnComparablePath = mCurrentPathType == PathType.Track
             ? mNearby & mPlaces.FindOn(PathType.Track) & ~(1u << CarPlaces.SafetyCarSlot)
             : 0;
@@ -101,7 +101,7 @@ public partial class PathController
         UpdateDistancesToObstacles();
     }
 
-    /// <summary>The safety car is one while it leads the field; who has taken the flag no longer is.</summary>
+    /// <summary>Whether another car counts as an obstacle: the safety car while it leads the field, a race car until it has taken the flag.</summary>
     private bool ShouldAddObstacle(Vehicle vehicle)
     {
         if (vehicle == mVehicle) return false;

@@ -35,7 +35,7 @@ public partial class PathData
 
     private const int LongestCorner = 49, FewestCorners = 4;
 
-    // Its own, so that the draws of a race don't depend on whether its circuit had been loaded before.
+    // A generator of its own, so that the random numbers of a race don't depend on whether its circuit had been loaded before.
     private Random? mSparks;
 
     public float GetGateAngleDegrees(int id)
@@ -214,7 +214,7 @@ public partial class PathData
         }
     }
 
-    /// <summary>Measured from the gate behind a car's next one, as its braking expects.</summary>
+    /// <summary>Measured from the gate after a car's next one, as its braking expects.</summary>
     public void CalculateGateDistanceToBrakingGates()
     {
         foreach (var gate in mGates)

@@ -72,7 +72,7 @@ public partial class PathData
     private const float GateSpacing = 15;
     private const int FewestSamples = 8;
 
-    /// <summary>So far from the middle of the track the middle of a car may be, in metres.</summary>
+    /// <summary>How far from the middle of the track the middle of a car may be, in metres.</summary>
     private const float RoadEdge = 6.5f;
 
     public AttackMode[] mAttackModeData = [];
@@ -114,7 +114,7 @@ public partial class PathData
     public int buildNum => mBuildNum;
     public Type type { get => mTrackType; set => mTrackType = value; }
 
-    /// <summary>Both lines stand from <see cref="Prepare"/> on; a path that can't be driven on has none.</summary>
+    /// <summary>Both lines are set by <see cref="Prepare"/>, but stay null for a path that can't be driven on.</summary>
     public PathSpline centerLineSpline => mCenterLineSpline!;
     public PathSpline racingLineSpline => mRacingLineSpline!;
 
@@ -188,7 +188,7 @@ public partial class PathData
     public SimVector3 GetTangent(int i, float segpos) => GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
     public SimVector3 GetDivisionPosition(Segment[] segments, int i, float t) => GetPosition(segments[i], t);
 
-    /// <summary>The parameter at which this share of a segment's length lies behind.</summary>
+    /// <summary>The parameter at which this share of a segment's length is covered.</summary>
     public float GetReparam(Segment segment, float u)
     {
         if (u <= 0) return 0;

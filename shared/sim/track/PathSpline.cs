@@ -138,7 +138,7 @@ public class PathSpline
         return result;
     }
 
-    /// <summary>Steps on from a sample for as long as the next one is nearer, and returns the one behind the nearest.</summary>
+    /// <summary>Steps on from a sample for as long as the next one is nearer, and returns the one after the nearest.</summary>
     public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startingID)
     {
         var (index, nearest) = (startingID, float.MaxValue);

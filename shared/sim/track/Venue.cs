@@ -11,7 +11,7 @@ public sealed class Venue
 {
     [JsonIgnore] public Circuit.ECircuit Circuit;
 
-    /// <summary>What makes the place different, for whoever draws on.</summary>
+    /// <summary>What makes the place different, for anybody who goes on drawing it.</summary>
     public string Character = "";
 
     public Place Place = new();
@@ -25,15 +25,15 @@ public sealed class Venue
     public Daylight Light = new();
     public VenueLayout[] Layouts = [];
 
-    /// <summary>A layout that says nothing of its own feels like the first one.</summary>
+    /// <summary>A layout without a balance of its own has that of the first one.</summary>
     public LayoutBalance BalanceOf(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
-/// <summary>Where on the map it lies.</summary>
+/// <summary>Where the venue lies on the map.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Place
 {
-    /// <summary>As its flag is called.</summary>
+    /// <summary>The name of its flag.</summary>
     public string Country = "";
 
     [JsonConverter(typeof(JsonStringEnumConverter<Circuit.ClimateType>))]
@@ -98,11 +98,11 @@ public sealed class LayoutBalance : TrackData
     /// <summary>Stretches every tyre's life.</summary>
     public float tyreLife = 1;
 
-    /// <summary>On offer beside medium and hard.</summary>
+    /// <summary>The softest tyre, offered in addition to medium and hard.</summary>
     [JsonConverter(typeof(JsonStringEnumConverter<TyreSet.Compound>))]
     public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
 
-    /// <summary>Without what only the venue's file knows.</summary>
+    /// <summary>The balance without the values that only the venue's file has.</summary>
     public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
 }
 
@@ -131,11 +131,11 @@ public sealed class Scenery
 
     public Setting Kind;
 
-    /// <summary>What one knows the place by.</summary>
+    /// <summary>What the place is known for.</summary>
     public LandmarkKind Landmark;
     public GroundKind Ground;
 
-    /// <summary>Outside the corners; walls stand right at the road.</summary>
+    /// <summary>What lies outside the corners; walls stand right at the road.</summary>
     public RunOffKind RunOff;
 
     public string Kerbs = "#c8202e";
@@ -144,7 +144,7 @@ public sealed class Scenery
     /// <summary>From 0 to 1: single trees, closed woods, height of the hills, houses, grandstands.</summary>
     public float TreeCover = 0.4f, Woods = 0.2f, Hills = 0.4f, Buildings = 0.1f, Stands = 0.5f;
 
-    /// <summary>Compass direction in which water lies; none without.</summary>
+    /// <summary>Compass direction in which water lies; null without any.</summary>
     public float? Water;
 
     public int Seed;

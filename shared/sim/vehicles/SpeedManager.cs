@@ -97,7 +97,7 @@ public class SpeedManager
         _ => null,
     };
 
-    /// <summary>The first controller of a class among those this car uses; none before the car has started.</summary>
+    /// <summary>The first controller of a class among those this car uses; null before the car has started.</summary>
     public T? GetController<T>() where T : SpeedController
     {
         foreach (var controller in mControllers)

@@ -105,7 +105,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Each would write over the interest of the one before.
+        // Only for the last one, because each would overwrite the interest of the one before.
         if (last != null) SteeringManager.WriteOpenSide(interestMap, mVehicle, last);
     }
 
@@ -118,7 +118,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             return true;
         if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
 
-        // Whoever only follows stays on the line: beside it every corner is slower.
+        // A car that only follows stays on the line: beside it every corner is slower.
         return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking

@@ -18,11 +18,11 @@ public class SteeringContextMap
     private readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
 
-    /// <summary>Nothing has been written since the last <see cref="Clear"/>.</summary>
+    /// <summary>Whether nothing has been written since the last <see cref="Clear"/>.</summary>
     internal bool isClear { get; private set; } = true;
 
     /// <summary>
-    /// Nothing but the racing line is wished for. Its values are written only for who asks: most of the time nobody does.
+    /// Whether the car only wants to be on the racing line. The values for that are only written when they are read, which is rare.
     /// </summary>
     internal bool isOnlyLine { get; private set; }
 
@@ -43,7 +43,7 @@ public class SteeringContextMap
         isOnlyLine = false;
     }
 
-    /// <summary>The wish of a car that has the road to itself.</summary>
+    /// <summary>Writes the interest of a car that has the road to itself: the racing line.</summary>
     internal void WriteLine()
     {
         Clear();

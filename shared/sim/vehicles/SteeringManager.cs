@@ -200,7 +200,7 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        // The map is twice as wide as its slots' numbers: half of the width on each side is the whole of it.
+        // Slots count from 0 to 1 and path space from -1 to 1, so this radius is one car's width on each side.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 

@@ -164,7 +164,7 @@ public class VehicleManager
 
     public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;
 
-    /// <summary>Once per frame of the host, before its steps.</summary>
+    /// <summary>Call once per frame of the host, before its steps.</summary>
     public void Update()
     {
         foreach (var vehicle in vehicles)
@@ -184,7 +184,7 @@ public class VehicleManager
         mSafetyVehicle?.PostSimulationUpdate();
     }
 
-    /// <summary>Once per frame of the host, after its steps.</summary>
+    /// <summary>Call once per frame of the host, after its steps.</summary>
     public void PostUpdate()
     {
         foreach (var vehicle in vehicles)

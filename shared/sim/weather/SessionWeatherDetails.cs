@@ -82,7 +82,7 @@ public class SessionWeatherDetails
         SetupWeatherCurve();
     }
 
-    /// <summary>Where the curves are kept. Whoever only shows a race has a store of its own.</summary>
+    /// <summary>Finds a curve where they are kept. A game that only shows a race has its own store.</summary>
     protected virtual WeatherCurve? FindCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
 
     protected virtual WeatherCurve? FindRandomCurve(out int outIndex) =>
