@@ -3,13 +3,13 @@ namespace Engine;
 /// <summary>Frame time. Wall-clock time is the game's own business.</summary>
 public static class Clock
 {
-    /// <summary>Seconds since the last frame, scaled. The game skips what it stood still for longer than half a second.</summary>
+    /// <summary>Seconds since the last frame, at most half a second, times <see cref="Scale"/>.</summary>
     public static float Delta => World.Current.Clock.Delta;
 
-    /// <summary>The same, never more than 1/15 s, so that nothing jumps after a long frame.</summary>
+    /// <summary><see cref="Delta"/>, but never more than 1/15 s, so that nothing jumps after a long frame.</summary>
     public static float SmoothDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
 
-    /// <summary>All seconds since the last frame, whatever the scale: others have not stood still meanwhile.</summary>
+    /// <summary>All seconds since the last frame, unscaled: other players and servers haven't stood still meanwhile.</summary>
     public static float RealDelta => World.Current.Clock.RealDelta;
 
     /// <summary>Scaled seconds since the start.</summary>

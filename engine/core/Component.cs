@@ -14,10 +14,10 @@ public abstract class Component
     internal long Id;
     internal Callbacks Wants;
 
-    /// <summary>Set before any callback; a component that is on no node yet has none.</summary>
+    /// <summary>Set before any callback; null until the component is added to a node.</summary>
     public Node Node { get; private set; } = null!;
 
-    /// <summary>Its own flag; a component that is switched off keeps its routines.</summary>
+    /// <summary>Whether this component itself is switched on, even if its node isn't. Its routines go on while it is off.</summary>
     public bool Enabled
     {
         get => _enabled;
@@ -35,7 +35,7 @@ public abstract class Component
     /// <summary>Enabled, on an active node.</summary>
     public bool Running => _running;
 
-    /// <summary>Lower goes first in a frame; equals go by creation.</summary>
+    /// <summary>Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.</summary>
     public virtual int FrameOrder => 0;
 
     protected internal virtual void OnCreate() { }
@@ -47,13 +47,14 @@ public abstract class Component
     protected internal virtual void OnRemove() { }
 
     /// <summary>
-    /// Runs at once up to its first wait, then once a frame. Ends when this component's node is switched off.
+    /// Runs these steps as a routine: at once up to the first wait, then over
+    /// the next frames. It ends when this component's node is switched off.
     /// </summary>
     public Routine Run(IEnumerator<Wait> steps) => World.Current.Loop.Start(this, steps);
 
     public void StopRoutines() => World.Current.Loop.StopRoutines(this);
 
-    /// <summary>Gives this component one frame more, right now.</summary>
+    /// <summary>Gives this component one more frame, right now.</summary>
     public void FrameNow()
     {
         if (!_running) return;
@@ -144,7 +145,7 @@ public abstract class Component
 
     private static readonly ConcurrentDictionary<Type, Callbacks> Overridden = new();
 
-    /// <summary>Thousands of labels and images have no frame of their own: only what is overridden is called.</summary>
+    /// <summary>Which callbacks a type overrides. Only those are called, because thousands of labels and images do nothing in a frame.</summary>
     private static Callbacks CallbacksOf(Type type) => Overridden.GetOrAdd(type, static type =>
     {
         Callbacks found = 0;

@@ -3,8 +3,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Content by name: packaged resources by path, assets by bundle and name, sprites by atlas. Names are looked up in the
-/// table of what there is and never joined into paths. What is missing gets a visible stand-in and one warning.
+/// Content by name: packaged resources by path, assets by bundle and name, sprites by atlas.
+/// Names are looked up in a table of the existing files and never joined into paths. What is
+/// missing is logged once: a missing sprite gets a visible stand-in, anything else is null.
 /// </summary>
 public static class Content
 {
@@ -17,14 +18,17 @@ public static class Content
 
     public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", warn: true);
 
-    /// <summary>Never none: a missing sprite is a striped box.</summary>
+    /// <summary>Never null: a missing sprite is shown as a crossed-out red box.</summary>
     public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
 
     public static Sprite Sprite(string atlas, int index) => Table.Sprite(atlas, index.ToString());
 
     public static bool HasSprite(string atlas, string name) => Table.FindSprite(atlas, name) != null;
 
-    /// <summary>Answers for whole atlases that are drawn by code; asked once per name.</summary>
+    /// <summary>
+    /// Adds an atlas whose sprites are drawn by code. The function makes a
+    /// sprite from its name, or returns null if it doesn't know the name.
+    /// </summary>
     public static void AddSprites(string atlas, Func<string, Sprite?> make) => Table.Atlases[atlas] = make;
 
     /// <summary>Sprites for the tag "sprite name" in labels.</summary>
@@ -32,7 +36,7 @@ public static class Content
 
     internal static Sprite InlineSprite(string name) => Table.InlineSprite(name);
 
-    /// <summary>Forgets what was loaded from files and is not in use any more.</summary>
+    /// <summary>Forgets the loaded files whose names start with this prefix, so that their memory is freed once nothing uses them.</summary>
     public static void Unload(string prefix = "") => Table.Unload(prefix);
 }
 

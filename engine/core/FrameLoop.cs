@@ -37,7 +37,10 @@ internal sealed class FrameLoop
         FitIn(_running, count);
     }
 
-    /// <summary>What fits itself to a place finds it as it is now, also when the page has just been drawn anew: that comes first.</summary>
+    /// <summary>
+    /// Runs the late frames. The page is laid out again before each <see cref="Component.FrameOrder"/>, because
+    /// components of an earlier one may have changed it, and those of a later one fit themselves to it.
+    /// </summary>
     private static void FitIn(IReadOnlyList<Component> components, int count)
     {
         for (var i = 0; i < count; i++)
@@ -47,8 +50,8 @@ internal sealed class FrameLoop
         }
     }
 
-    /// <summary>Whatever was shown since gets its first frame once it has been laid out, before anybody sees it.</summary>
-    /// <returns>Whether there was anything.</returns>
+    /// <summary>Gives components that have just been shown their first frame: after they were laid out, and before they are drawn.</summary>
+    /// <returns>Whether there were any.</returns>
     public bool Introduce()
     {
         if (_new.Count == 0) return false;

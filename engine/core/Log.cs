@@ -7,8 +7,9 @@ public enum LogLevel { Info, Warning, Error, Exception }
 public readonly record struct LogLine(LogLevel Level, string Text, string Stack);
 
 /// <summary>
-/// One log for all threads. Receivers hear lines on the game's thread: its own at once, those of other threads at the
-/// start of the next frame. The engine itself never logs above a warning, because errors end the game.
+/// One log for all threads. Receivers get lines on the game's thread: its own at once, those of
+/// other threads at the start of the next frame. Errors and exceptions end the game, so the engine
+/// reports its own problems as warnings, and only exceptions of the game's callbacks as such.
 /// </summary>
 public static class Log
 {
@@ -63,7 +64,7 @@ internal sealed class LogSink
     {
         if (line.Level >= Printed) Print(line);
 
-        // A receiver that logs would hear itself for ever.
+        // Lines of other threads wait for the next frame, and so do those that a receiver logs: it would otherwise call itself for ever.
         if (Environment.CurrentManagedThreadId == _thread && !_telling) Tell(line);
         else _fromOutside.Enqueue(line);
     }
@@ -92,7 +93,10 @@ internal sealed class LogSink
         if (line.Level == LogLevel.Exception) Print(line.Stack);
     }
 
-    /// <summary>Its terminal may have been closed, or the disk be full to which a desktop writes this: the game goes on.</summary>
+    /// <summary>
+    /// Writes to the terminal. Failures are ignored, so that the game goes on if the
+    /// terminal was closed, or if the disk is full to which a desktop writes this.
+    /// </summary>
     public static void Print(string text)
     {
         try

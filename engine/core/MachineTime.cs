@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Time that really passes for the player: it runs on while the machine sleeps, and nobody can set it. The clock on the
-/// wall jumps when it is put right, and what programs measure by otherwise stands still in a sleep.
+/// Time that goes on while the machine sleeps, and that nobody can set. The system's clock
+/// jumps when it is corrected, and the usual stopwatches stand still during a sleep.
 /// </summary>
 public static partial class MachineTime
 {

@@ -21,7 +21,7 @@ internal sealed class Dispatcher
     }
 }
 
-/// <summary>One broken callback must not take the frame with it.</summary>
+/// <summary>Runs a callback and logs its exception, so that a broken one doesn't end the whole frame.</summary>
 internal static class Guard
 {
     public static void Run(Action action)

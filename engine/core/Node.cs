@@ -37,10 +37,10 @@ public sealed class Node
     /// <summary>False as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
     public bool Alive { get; private set; } = true;
 
-    /// <summary>Its own flag.</summary>
+    /// <summary>Whether the node itself is switched on, even if one above it isn't.</summary>
     public bool ActiveSelf { get; private set; }
 
-    /// <summary>Its own flag and those of all above it.</summary>
+    /// <summary>Whether the node and all nodes above it are switched on.</summary>
     public bool Active { get; private set; }
 
     /// <summary>Cameras and lights choose what they see by layer, 0 to 31.</summary>
@@ -72,7 +72,7 @@ public sealed class Node
     internal Clip? Clip;
     internal Graphic? FirstGraphic;
 
-    /// <summary>What it and all below it cover on the screen, in pixels, when the last picture was drawn.</summary>
+    /// <summary>The area that this node and all below it covered in the last picture, in pixels.</summary>
     internal SKRect Covers;
 
     /// <summary>Callbacks run inside this call, parents first.</summary>
@@ -254,7 +254,7 @@ public sealed class Node
 
 public static class NodeExtensions
 {
-    /// <summary>A destroyed node counts as none.</summary>
+    /// <summary>False for null and for a destroyed node.</summary>
     public static bool IsAlive([NotNullWhen(true)] this Node? node) => node is { Alive: true };
 
     public static bool IsAlive([NotNullWhen(true)] this Component? component) => component is { Node.Alive: true };

@@ -7,7 +7,7 @@ namespace Engine;
 /// <summary>What the desktop does for the game.</summary>
 public static partial class Platform
 {
-    /// <summary>Set in tests and films, which must open nothing.</summary>
+    /// <summary>Called with the address instead of opening a browser. Tests and films set it, because they must not open anything.</summary>
     public static Action<string>? PageOpener { get; set; }
 
     /// <summary>Opens a web page in the person's browser. Other kinds of address are refused.</summary>
@@ -36,7 +36,8 @@ public static partial class Platform
     }
 
     /// <summary>
-    /// Why there is no window, or none any more. Whoever started the game by its icon sees no console; Linux has nothing of its own that shows a sentence.
+    /// Tells the player why there is no window, or no longer one. A game that was started by
+    /// its icon has no console, so a message box says it, too; Linux has none of its own.
     /// </summary>
     public static void Tell(string text)
     {

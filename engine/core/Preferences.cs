@@ -3,7 +3,10 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>Small settings that outlive the run. Kept in one file, written whole, so that a kill loses nothing old.</summary>
+/// <summary>
+/// Small settings that are kept from run to run. Their file is always replaced
+/// as a whole, so that a game that is killed loses only the latest changes.
+/// </summary>
 public static class Preferences
 {
     private static PreferenceStore Store => World.Current.Preferences;
@@ -25,7 +28,9 @@ public static class Preferences
     /// <summary>Writes them now; otherwise they are written a moment after a change and at the end.</summary>
     public static void Save() => Store.Save();
 
-    /// <summary>After something was deleted that nobody may find again: the copy of the version before loses it too.</summary>
+    /// <summary>
+    /// Call after deleting something that must not be found again. Saves twice, so that the copy of the previous version loses it, too.
+    /// </summary>
     public static void SaveForGood()
     {
         Store.Save();
@@ -114,7 +119,7 @@ internal sealed class PreferenceStore
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Log.WarningOnce($"The settings cannot be saved: {error.Message}");
-            // The obstacle passes, as a rule, and nothing else may change until the end.
+            // Tries again in a second: the obstacle usually passes, and there may be no other change that would save the settings.
             Touch();
         }
     }

@@ -35,14 +35,17 @@ public sealed class Scene
     }
 }
 
-/// <summary>A scene on its way in or out; ask it once a frame.</summary>
+/// <summary>The progress of a scene that is being loaded or unloaded, from 0 to 1. Check it once a frame.</summary>
 public sealed class SceneOperation
 {
     public float Progress { get; internal set; }
     public bool Done => Progress >= 1;
 }
 
-/// <summary>Scenes load beside each other and never inside the call that asks for them.</summary>
+/// <summary>
+/// Several scenes can be there at the same time. They are built one after
+/// another in later frames, never inside the call that asks for them.
+/// </summary>
 public static class Scenes
 {
     /// <summary>Says how a scene is built. Inside, new nodes without a parent become its roots.</summary>
@@ -52,7 +55,7 @@ public static class Scenes
 
     public static SceneOperation Load(string name) => World.Current.Scenes.Load(name);
 
-    /// <returns>None when no such scene is loaded.</returns>
+    /// <returns>Null if no such scene is loaded.</returns>
     public static SceneOperation? Unload(string name) => World.Current.Scenes.Unload(name);
 
     public static bool IsLoaded(string name) => World.Current.Scenes.Find(name) != null;
@@ -114,7 +117,7 @@ internal sealed class SceneTable
         return operation;
     }
 
-    /// <summary>One scene a frame, so that a loading bar can be seen to move.</summary>
+    /// <summary>Takes one step a frame, so that a loading bar can be seen to move.</summary>
     public void Advance()
     {
         if (_waiting.Count == 0) return;

@@ -3,24 +3,27 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The memory beside the runtime's own, where pictures lie. The C library on Linux keeps what is freed for the next one, and what
-/// is still in use between the gaps holds all of them.
+/// The memory outside the .NET heap, which holds the pictures. The C library on Linux keeps freed
+/// memory for later, and a few pieces still in use are enough to hold on to all the gaps between them.
 /// </summary>
 public static class SystemMemory
 {
     private const int TrimThreshold = -1, MapThreshold = -3;
 
-    /// <summary>Large pieces get pages of their own, which go back when they are freed. What single frames need stays in the heap.</summary>
+    /// <summary>
+    /// Gives large pieces pages of their own, which go back to the system as soon
+    /// as they are freed. The smaller ones that each frame needs stay in the heap.
+    /// </summary>
     internal static void KeepLargePiecesApart() => Ask(static () =>
     {
         SetOption(MapThreshold, 2 << 20);
         SetOption(TrimThreshold, 64 << 20);
     });
 
-    /// <summary>Takes some hundredths of a second: for moments in which nothing moves.</summary>
+    /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
     public static void GiveBack()
     {
-        // The runtime, too, keeps what it has freed unless it is told that nothing else follows.
+        // The runtime, too, keeps freed memory unless the collection is an aggressive one.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
         if (World.Exists) World.Current.ForgetPictures();

@@ -78,7 +78,7 @@ public sealed class Transform
 
 internal static class TransformSearch
 {
-    /// <summary>Nodes without a place of their own pass on their parent's.</summary>
+    /// <summary>This node's transform, or that of the nearest node above that has one; null if none has.</summary>
     public static Transform? TransformAbove(this Node node)
     {
         for (var at = node; at != null; at = at.Parent)
@@ -87,7 +87,7 @@ internal static class TransformSearch
     }
 }
 
-/// <summary>Turns in degrees: first round z, then x, then y.</summary>
+/// <summary>Rotations in degrees: first round z, then x, then y.</summary>
 public static class Angles
 {
     private const float ToRadians = MathF.PI / 180;
@@ -114,7 +114,7 @@ public static class Angles
         return new Vector3(Wrap(x), Wrap(y), Wrap(z));
     }
 
-    /// <summary>The turn that looks along a direction with its head up.</summary>
+    /// <summary>The upright rotation that looks along a direction.</summary>
     public static Quaternion Look(Vector3 direction)
     {
         var to = Vector3.Normalize(direction);

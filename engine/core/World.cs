@@ -7,7 +7,7 @@ public sealed class WorldOptions
     public int Width { get; init; } = 1280;
     public int Height { get; init; } = 720;
 
-    /// <summary>Where preferences are kept; none keeps them in memory only.</summary>
+    /// <summary>Where preferences are kept; null keeps them in memory only.</summary>
     public string? DataFolder { get; init; }
 
     /// <summary>The folder with "resources" and "bundles".</summary>
@@ -17,9 +17,9 @@ public sealed class WorldOptions
 }
 
 /// <summary>
-/// All that lives as long as one run: scenes, clock, input, content, preferences, log and sound. The static names of
-/// the engine answer from the world of the current thread, so that worlds can run side by side. A world needs no
-/// window: frames, layout, clicks and pictures work in memory.
+/// Everything that belongs to one run of the game: scenes, clock, input, content, preferences, log
+/// and sound. The engine's static classes use the world of the current thread, so that several can
+/// run side by side. A world needs no window: frames, layout, clicks and pictures work in memory.
 /// </summary>
 public sealed partial class World : IDisposable
 {
@@ -108,7 +108,7 @@ public sealed partial class World : IDisposable
         Closing?.Invoke();
     }
 
-    /// <summary>What the run was doing, for a report of its end on whatever thread that comes.</summary>
+    /// <summary>What the game was doing, by topic, for the report of a crash on any thread.</summary>
     public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
 
     /// <summary>Work that a closing run still waits for, two seconds at most: each answers true when it has ended.</summary>
@@ -121,15 +121,15 @@ public sealed partial class World : IDisposable
     internal readonly Thrift Thrift = new();
     internal readonly Sharpness Sharpness = new();
 
-    /// <summary>What lies on the graphics card.</summary>
+    /// <summary>How much is stored on the graphics card.</summary>
     public readonly CardUse OnCard = new();
     internal ISceneRenderer? Renderer;
 
-    /// <summary>Somebody can see 3D pictures; without, nothing needs to be built for the eye alone.</summary>
+    /// <summary>Whether 3D scenes are shown. If not, nothing needs to be built that is only there to be looked at.</summary>
     public bool HasWindow => Renderer != null;
     internal GRContext? Graphics;
 
-    /// <summary>What was drawn only for places that have been left.</summary>
+    /// <summary>Frees pictures on the graphics card that were only needed for pages and scenes the player has left.</summary>
     internal void ForgetPictures()
     {
         Renderer?.Forget();
@@ -140,7 +140,7 @@ public sealed partial class World : IDisposable
     internal readonly MaterialValues MaterialGlobals = new();
     internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);
 
-    /// <summary>A return is only ever reported after a pause.</summary>
+    /// <summary>Reports the beginning or the end of a pause; an end is only reported after a beginning.</summary>
     public void Pause(bool on)
     {
         if (_paused == on) return;
@@ -148,7 +148,10 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
-    /// <summary>How long ago a pause that is being reported began: a machine can only tell of its sleep when it wakes.</summary>
+    /// <summary>
+    /// While <see cref="Paused"/> reports that the machine has slept: how long ago
+    /// that began, because a sleep is only noticed afterwards. Otherwise zero.
+    /// </summary>
     public TimeSpan Slept { get; private set; }
 
     public void Wake(TimeSpan slept)
@@ -160,15 +163,18 @@ public sealed partial class World : IDisposable
         Pause(false);
     }
 
-    /// <summary>A frame is over, and all of it in its place.</summary>
+    /// <summary>Raised at the end of each logic frame, when everything is in its place.</summary>
     public event Action? Passed;
 
-    /// <summary>Says how long a frame really takes, where frames are stepped and yet others play along.</summary>
+    /// <summary>
+    /// Called before each frame with its planned length in seconds; returns the real
+    /// one. Films in which other games play along use it to keep pace with them.
+    /// </summary>
     public Func<float, float>? Pace { get; set; }
 
     /// <summary>
-    /// One logic frame: what came from outside, components, routines, animators, layout, late frame, layout of what that has moved, end of frame, and
-    /// the same for what has just come.
+    /// One logic frame: what came from outside, components, routines, animators, layout, late frame, layout
+    /// of what that has moved, end of frame, and the first frame of components that have just been shown.
     /// </summary>
     public void Frame(float seconds = 1 / 30f)
     {
@@ -182,7 +188,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // What comes then may bring more.
+        // Components may show others in their first frame.
         for (var round = 0; round < 4 && Loop.Introduce(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
@@ -196,7 +202,7 @@ public sealed partial class World : IDisposable
         {
             Frame(seconds);
 
-            // No window draws in between, so that controls would stand still half-way.
+            // The window doesn't draw between these frames, so the transitions of controls are advanced here.
             if (!Headless) Canvases.AdvanceLooks(seconds);
         }
     }
@@ -224,17 +230,18 @@ public sealed partial class World : IDisposable
     private const float Patience = .5f;
     private double _heldSince = -Patience;
 
-    /// <summary>What stands there now isn't whole yet: the window goes on showing what it has drawn last. Scenes stand still, too: they would leave out what the panels of now hide.</summary>
+    /// <summary>
+    /// Whether the window goes on showing its last picture, for half a second at most, because the new page
+    /// isn't complete yet. 3D scenes stand still, too: they would leave out what the new page's panels hide.
+    /// </summary>
     public bool IsPictureHeld => HeldFor < Patience;
 
     public double HeldFor => Clock.RealTime - _heldSince;
     public void HoldPicture() => _heldSince = Clock.RealTime;
     public void ShowPicture() => _heldSince = -Patience;
 
-    /// <summary>
-    /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.
-    /// </summary>
-    /// <returns>Whether anything was.</returns>
+    /// <summary>Updates a picture of the interface. It has to hold all earlier updates, because only what has changed since is drawn.</summary>
+    /// <returns>Whether anything was drawn.</returns>
     internal bool Update(SKCanvas layer, Damage damage)
     {
         Current = this;

@@ -27,7 +27,7 @@ public sealed record Atmosphere
     public Vector3 CloudDark { get; init; }
     public float Clouds { get; init; }
 
-    /// <summary>How fast they move; 1 is a fresh day.</summary>
+    /// <summary>How fast the clouds move; 1 is usual for a breezy day.</summary>
     public float CloudSpeed { get; init; } = 1;
 
     /// <summary>Water on the road, 0 to 1.</summary>
@@ -54,7 +54,7 @@ public sealed record Atmosphere
         }
     }
 
-    /// <summary>Light as a value of the picture, the way shaders compute it.</summary>
+    /// <summary>Turns light into the colour that the picture shows for it, as the shaders do.</summary>
     internal Vector3 Tone(Vector3 light)
     {
         var c = light * Exposure;
@@ -73,7 +73,8 @@ public sealed record Atmosphere
         SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), Zenith = new(.27f, .32f, .38f), Horizon = new(.50f, .57f, .64f),
         Ground = new(.12f, .13f, .13f), Haze = new(.40f, .46f, .52f), HazeSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, Lamps = .7f, CloudLit = new(.50f, .56f, .63f), CloudDark = new(.20f, .24f, .30f), Clouds = 1.12f,
-        // Below 0, so that they are gone with the first rain: no cloud that rains lets the sun through, and faint ones cost as much as dark ones.
+        // Shadows are below 0, so that they are gone with the first rain: rain
+        // clouds let no sun through, and faint shadows cost as much as dark ones.
         Wetness = 1, Rain = 1, Shadows = -2,
     };
 
@@ -89,7 +90,7 @@ public sealed record Atmosphere
         SunAzimuth = 150, SunHeight = 55, Sun = new(1.62f, 1.50f, 1.26f), Zenith = new(.0025f, .0055f, .018f), Horizon = new(.030f, .029f, .044f),
         Ground = new(.02f, .02f, .023f), SkyLight = 3.2f, Haze = new(.030f, .027f, .038f), HazeSun = new(.036f, .031f, .040f),
         HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.034f, .031f, .043f), CloudDark = new(.007f, .009f, .018f), Clouds = .34f,
-        // Many lamps light the ground: where one doesn't reach, others do.
+        // Shadows are weaker, because many lamps light the ground: where one doesn't reach, others do.
         Shadows = .6f,
     };
 

@@ -21,12 +21,12 @@ public sealed class Camera : Component
     public float Far { get; set; } = 9000;
     public CameraClear Clear { get; set; }
 
-    /// <summary>Transparent leaves a picture of the things alone.</summary>
+    /// <summary>A transparent colour gives a picture of the objects without a background.</summary>
     public SKColor ClearColor { get; set; } = SKColors.Black;
     public uint Mask { get; set; } = uint.MaxValue;
     public int Order { get; set; }
 
-    /// <summary>None is the window.</summary>
+    /// <summary>The texture that the camera draws into; null draws to the window.</summary>
     public RenderTexture? Target { get; set; }
 
     /// <summary>The part of the target that it fills: x, y (from the lower edge), width, height, each 0 to 1.</summary>
@@ -35,20 +35,23 @@ public sealed class Camera : Component
     /// <summary>Moves the picture without turning the camera, in shares of half the view: x right, y up.</summary>
     public Vector2 Shift { get; set; }
 
-    /// <summary>What the sun shadows are drawn round; the point 20 m ahead if none.</summary>
+    /// <summary>The point that the camera looks at or follows. Sun shadows are drawn round it; if it is null, round the point 20 m ahead.</summary>
     public Vector3? Focus { get; set; }
     public bool Shadows { get; set; } = true;
 
-    /// <summary>Things are drawn in all their shapes, and all in the reach of the sun's shadows, so that the shaders are ready when they are wanted.</summary>
+    /// <summary>
+    /// Draws objects at every level of detail, and all as if they lay within
+    /// the sun's shadows, so that the shaders are ready before they are needed.
+    /// </summary>
     public bool Rehearses { get; set; }
 
     /// <summary>
-    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality, unless frames take
-    /// long: each of its pixels costs several. Nothing that lies below the box may hide it.
+    /// The box round a large object that moves slowly. Its edges are smooth in the window at every quality, but not
+    /// while frames take long: each of its pixels costs as much as several. Nothing that lies below the box may hide it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
 
-    /// <summary>The same for all that it sees, for a picture of many small things.</summary>
+    /// <summary>Smooths the edges of everything that the camera sees, for pictures of many small objects.</summary>
     public bool SmoothPicture { get; set; }
 
     /// <summary>
@@ -57,16 +60,16 @@ public sealed class Camera : Component
     /// </summary>
     public float TiltShift { get; set; }
 
-    /// <summary>The light it sees; that of the active scene if none.</summary>
+    /// <summary>The light of the camera's picture; null uses that of the active scene.</summary>
     public Atmosphere? Atmosphere { get; set; }
 
-    /// <summary>Height of a mirroring floor, for wet roads and studios; none mirrors nothing.</summary>
+    /// <summary>Height of a mirroring floor, for wet roads and studios; null mirrors nothing.</summary>
     public float? MirrorHeight { get; set; } = 0;
 
     protected internal override void OnActivate() => World.Current.Stage.Cameras.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Cameras.Remove(this);
 
-    /// <summary>Draws one picture into its target now, switched on or not. Without a graphics card nothing happens.</summary>
+    /// <summary>Draws one picture into its target now, switched on or not. Without a window nothing happens.</summary>
     public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
 
     public float Aspect
@@ -136,7 +139,10 @@ public sealed class Camera : Component
 
     internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
 
-    /// <summary>From where the picture that is due is seen. Whoever asks does so for each picture.</summary>
+    /// <summary>
+    /// The camera's place for the next picture, smoothed between logic frames. Read it
+    /// for every picture: it can't be smoothed after a frame in which it wasn't read.
+    /// </summary>
     public (Vector3 Position, Quaternion Rotation) Shown => Smoothed(Node.Transform.Position, Node.Transform.Rotation);
 
     /// <summary>Between the last two logic frames; a cut to another place is not smoothed.</summary>

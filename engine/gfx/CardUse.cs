@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>What lies on the graphics card. Without one that is the machine's own memory.</summary>
+/// <summary>Counts what is stored on the graphics card or, without one, in the machine's own memory.</summary>
 public sealed class CardUse
 {
-    /// <param name="Megabytes">Of both together.</param>
+    /// <param name="Megabytes">Of shapes and pictures together.</param>
     public readonly record struct Count(int Shapes, int Pictures, long Megabytes)
     {
         public override string ToString() => $"{Shapes} shapes and {Pictures} pictures, {Megabytes} MB";

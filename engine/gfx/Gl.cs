@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>The few calls that raylib does not pass on.</summary>
+/// <summary>The few OpenGL calls that raylib doesn't offer. Most belong to version 1.1, which every system's library has.</summary>
 internal static unsafe class Gl
 {
     private static readonly nint Library = NativeLibrary.Load(
@@ -54,7 +54,7 @@ internal static unsafe class Gl
 
     private static nint Find(string name) => NativeLibrary.GetExport(Library, name);
 
-    /// <summary>Calls that some systems only give out while a window stands; 0 where they are missing.</summary>
+    /// <summary>Finds a newer call, which some systems only give out while a window is open; 0 if it is missing.</summary>
     private static nint Newer(string name)
     {
         if (NativeLibrary.TryGetExport(Library, name, out var call)) return call;
@@ -66,8 +66,10 @@ internal static unsafe class Gl
     /// <summary>Several samples for each pixel can be drawn and mixed.</summary>
     public static bool HasSamples => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
-    /// <summary>A buffer for the frame that is bound. Depths have one format, so that frames can copy them from each other.</summary>
-    /// <param name="samples">0 is a plain one.</param>
+    /// <summary>
+    /// Adds a buffer to the framebuffer that is bound. Depth buffers all have one format, so that they can be copied from each other.
+    /// </summary>
+    /// <param name="samples">Samples a pixel; 0 makes a plain buffer.</param>
     public static uint AttachBuffer(bool depth, int samples, int width, int height)
     {
         const uint buffer = 0x8D41, frame = 0x8D40;
@@ -82,7 +84,7 @@ internal static unsafe class Gl
     public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
     public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
-    /// <summary>Copies a part of one frame into another. Several samples a pixel are mixed; a single one is given to all.</summary>
+    /// <summary>Copies a part of one framebuffer into another. Several samples a pixel are mixed into one; a single one is copied to all.</summary>
     public static void Copy(uint from, uint to, SKRectI part, uint what)
     {
         DisableCall(ScissorTest);
@@ -114,7 +116,7 @@ internal static unsafe class Gl
     }
 
     public static void Clear(uint what) => ClearCall(what);
-    /// <summary>Opacity always adds up, so that cut-out pictures stay right.</summary>
+    /// <summary>Opacity always adds up, so that pictures with a transparent background come out right.</summary>
     public static void BlendFunc(uint source, uint target)
     {
         if (BlendFuncSeparateCall != null) BlendFuncSeparateCall(source, target, One, target);
@@ -130,7 +132,7 @@ internal static unsafe class Gl
     public static void ClearDepth(double depth) => ClearDepthCall(depth);
     public static void ColorMask(bool on) => ColorMaskCall(On(on), On(on), On(on), On(on));
     public static void DrawElements(int count, bool wide) => DrawElementsCall(4, count, wide ? 0x1405u : 0x1403u, 0);
-    /// <summary>The interface leaves its own filters on the texture units.</summary>
+    /// <summary>Removes the texture filter that the interface has left on a texture unit.</summary>
     public static void ClearSampler(uint unit)
     {
         if (BindSamplerCall != null) BindSamplerCall(unit, 0);

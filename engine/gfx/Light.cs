@@ -4,9 +4,7 @@ namespace Engine;
 
 public enum LightKind { Directional, Point }
 
-/// <summary>
-/// A lamp beside the sun. The first three that reach a camera's layers count. A directional one takes the sun's place.
-/// </summary>
+/// <summary>A lamp besides the sun. Only the first three that shine on a camera's layers count. A directional one takes the sun's place.</summary>
 public sealed class Light : Component
 {
     public LightKind Kind { get; set; } = LightKind.Point;
@@ -17,7 +15,7 @@ public sealed class Light : Component
     public float Range { get; set; } = 10;
     public uint Mask { get; set; } = uint.MaxValue;
 
-    /// <summary>Shines only on what it is given to, not on all that a camera sees.</summary>
+    /// <summary>Whether it lights only the objects that it is assigned to, and not all that a camera sees.</summary>
     public bool Local { get; set; }
 
     protected internal override void OnActivate() => World.Current.Stage.Lights.Add(this);

@@ -65,7 +65,7 @@ public sealed class Material(Shader shader) : MaterialValues
 
     private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
 
-    /// <summary>Keeps what looks alike together while things are sorted.</summary>
+    /// <summary>Part of the sorting key, so that objects with the same material are drawn one after another.</summary>
     internal uint Number { get; } = (uint)Interlocked.Increment(ref _made) & 0xFFFF;
 
     public Material(string shader) : this(Shader.Named(shader)) { }
@@ -80,13 +80,13 @@ public sealed class Material(Shader shader) : MaterialValues
     /// <summary>Seen from behind too.</summary>
     public bool TwoSided { get; set; }
 
-    /// <summary>Pulls marks out of the surface they lie on.</summary>
+    /// <summary>For marks on a surface: draws them slightly in front of it.</summary>
     public bool LiesOnTop { get; set; }
 
-    /// <summary>Lower is drawn first. What hides much goes early, the ground late.</summary>
+    /// <summary>Lower is drawn first: objects that hide much come early, the ground comes late.</summary>
     public int Order { get; set; }
 
-    /// <summary>All that wear it in one shape are drawn at once: for small things that come in numbers and move.</summary>
+    /// <summary>Draws all objects with this material and the same mesh in one call: for small ones that are many and move.</summary>
     public bool DrawsTogether { get; set; }
 
     internal bool HasHoles => _keywords.Contains("CUTOUT");

@@ -26,7 +26,7 @@ public struct Vertex
     public float Surface;
 }
 
-/// <summary>Triangles on their way to the graphics card, where they go when first drawn.</summary>
+/// <summary>Triangles that are copied to the graphics card when they are first drawn.</summary>
 public sealed unsafe class Mesh : IDisposable
 {
     private readonly Vertex[] _vertices;
@@ -173,7 +173,7 @@ public struct Instance
     public readonly Vector3 Transform(Vector3 point) =>
         new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
 
-    /// <summary>Whether a line of sight goes through the box round a mesh that stands here, or so closely beside it.</summary>
+    /// <summary>Whether a line of sight goes through the box round a mesh at this place, or passes it within the margin.</summary>
     internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
@@ -195,7 +195,7 @@ public struct Instance
         return enter <= leave;
     }
 
-    /// <summary>For places that turn and stretch along their own axes.</summary>
+    /// <summary>A world point in the mesh's own coordinates. The place may be turned, and stretched along its own axes.</summary>
     private readonly Vector3 ToLocal(Vector3 point)
     {
         var p = point - Position;
@@ -210,7 +210,7 @@ internal static class Colors
 {
     public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 
-    /// <summary>As shaders compute: stored values are square roots of light.</summary>
+    /// <summary>The linear colour that shaders compute with: stored values are square roots of light.</summary>
     public static Vector4 Linear(SKColor color) => new(
         color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
         color.Alpha / 255f);

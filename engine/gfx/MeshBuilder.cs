@@ -39,14 +39,14 @@ public sealed class MeshBuilder
         _indices.Add(c);
     }
 
-    /// <summary>Four corners in a round.</summary>
+    /// <summary>Four corners, in order round the edge.</summary>
     public void Quad(int a, int b, int c, int d)
     {
         Triangle(a, b, c);
         Triangle(a, c, d);
     }
 
-    /// <summary>A flat four-sided face with a texture over all of it: a is its top left corner, then round.</summary>
+    /// <summary>A flat four-sided face with a texture over all of it: a is its top left corner, the others follow clockwise.</summary>
     public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => Face(a, b, c, d, default, Vector2.One);
 
     public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
@@ -105,9 +105,7 @@ public sealed class MeshBuilder
         }
     }
 
-    /// <summary>
-    /// A painted rectangle for the shader Mark, a little larger than itself to leave room for its soft edge.
-    /// </summary>
+    /// <summary>A painted rectangle for the shader Mark. Its mesh is a little larger than the paint, to leave room for the soft edge.</summary>
     /// <param name="right">Half its width, as a direction.</param>
     /// <param name="ahead">Half its length.</param>
     public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float margin = 0.45f)
@@ -124,7 +122,7 @@ public sealed class MeshBuilder
         Quad(first, first + 1, first + 2, first + 3);
     }
 
-    /// <summary>Takes over another builder's triangles, moved.</summary>
+    /// <summary>Adds a copy of another builder's triangles, moved to a place.</summary>
     public void Add(MeshBuilder other, in Matrix4x4 place)
     {
         var first = Count;
@@ -151,8 +149,8 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Averages the faces that meet at a place below an angle, so that round things look round and edges stay sharp.
-    /// Points that already have a normal keep it.
+    /// Gives points the average normal of the faces that meet there at less than this angle, so that
+    /// round things look round and edges stay sharp. Points that already have a normal keep it.
     /// </summary>
     public void Smooth(float degrees = 40)
     {
@@ -223,14 +221,14 @@ public sealed class MeshBuilder
     /// Darkens corners: from every point some rays look for neighbours within a reach. The ground at height 0 counts in
     /// part. Call it after <see cref="Smooth"/>.
     /// </summary>
-    /// <returns>How much light reaches each point: the same shape in other colours can take it over.</returns>
+    /// <returns>How much light reaches each point, 0 to 1. The same shape in other colours can reuse it with <see cref="Darken"/>.</returns>
     public float[] DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
     {
         var grid = new TriangleGrid(_vertices, _indices, reach);
         var directions = new Vector3[rays];
         for (var i = 0; i < rays; i++)
         {
-            // Evenly over the half sphere, denser towards the middle, as light counts.
+            // Spread over the half sphere, but denser towards its top, because light from there counts more.
             var height = MathF.Sqrt(1 - (i + 0.5f) / rays);
             var turn = i * 2.399963f;
             var radius = MathF.Sqrt(1 - height * height);
@@ -265,7 +263,7 @@ public sealed class MeshBuilder
         for (var i = 0; i < lit.Length; i++) vertices[i].Occlusion *= lit[i];
     }
 
-    /// <summary>Several shapes of one, so that what is out of sight can be left out.</summary>
+    /// <summary>Splits the shape into several, so that those out of sight can be left out.</summary>
     /// <param name="pieceOf">The piece to which a triangle belongs, by its number.</param>
     public IEnumerable<MeshBuilder> Split(Func<int, int> pieceOf)
     {
@@ -289,7 +287,7 @@ public sealed class MeshBuilder
     }
 }
 
-/// <summary>Triangles by cell, so that a ray asks only its neighbours.</summary>
+/// <summary>Triangles sorted into cells, so that a ray is only tested against those near it.</summary>
 internal sealed class TriangleGrid
 {
     private readonly Dictionary<(int, int, int), List<int>> _cells = [];

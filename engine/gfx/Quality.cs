@@ -10,12 +10,12 @@ public static class Quality
     }
 
     /// <summary>
-    /// What is left out because frames have been slow: 1 mirrored things, 2 the finest shapes, 3 half of the trees' reach,
-    /// 4 sun shadows. The soft patches under the cars stay and carry the picture alone.
+    /// What is left out because frames have been slow. 1: reflections. 2: the finest shapes, too. 3: trees and the like in
+    /// the farther half of their range, too. 4: sun shadows, too, so that only the soft dark patches under the cars remain.
     /// </summary>
     public static int Thrift => World.Current.Thrift.Level;
 
-    /// <summary>Nothing is left out and nothing drawn smaller, however long frames take: for whoever measures them.</summary>
+    /// <summary>Whether nothing is left out or drawn smaller, however long frames take: for measuring them.</summary>
     public static bool InFull
     {
         get => World.Current.DrawsInFull;
@@ -34,15 +34,15 @@ public static class Quality
         _ => (width / 2, height / 2),
     };
 
-    /// <summary>Pixels drawn for one of the window.</summary>
-    /// <param name="hasEdges">The camera asks for smooth ones.</param>
+    /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
+    /// <param name="hasEdges">Whether the camera asks for smooth edges.</param>
     internal static float Scale(int height, bool hasEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
         * (InFull ? 1 : hasEdges ? World.Current.Sharpness.ScaleWithoutEdges : World.Current.Sharpness.Scale);
 
-    /// <summary>Without a graphics card the smooth edges of one car cost a third of the whole picture.</summary>
+    /// <summary>Whether there is time for smooth edges: without a graphics card, those of one car cost a third of the whole picture.</summary>
     internal static bool HasEdges => InFull || World.Current.Sharpness.HasEdges;
 
-    /// <summary>How far instanced things reach, against medium.</summary>
+    /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
     internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);
 }
 
@@ -61,7 +61,7 @@ internal sealed class Sharpness
 
     public float Scale => Scales[_step];
 
-    /// <summary>Of a picture that gives up its smooth edges before it becomes smaller.</summary>
+    /// <summary>The scale of a picture with smooth edges, which gives those up before it becomes smaller.</summary>
     public float ScaleWithoutEdges => Scales[Math.Max(0, _step - 1)];
     public bool HasEdges => _step == 0;
 
@@ -77,7 +77,7 @@ internal sealed class Sharpness
         _sinceStep += seconds;
         if (_usual > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
         {
-            // It grew in vain: the next attempt waits longer, or the picture would never come to rest.
+            // The picture has just grown, and that was too much: the next attempt waits longer, or its size would never settle.
             if (_hasGrown) _patience = _sinceStep < Patience ? Math.Min(_patience * 2, MostPatience) : Patience;
             Step(1);
         }

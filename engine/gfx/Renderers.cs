@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>One shape of a thing, good for as long as it is at least so long on the screen.</summary>
+/// <summary>One level of detail of an object, used as long as the object is at least this many pixels large on screen.</summary>
 public readonly record struct MeshLevel(Mesh Mesh, Material Material, float FromPixels);
 
 /// <summary>Draws a mesh at its node's place.</summary>
@@ -27,11 +27,15 @@ public sealed class MeshRenderer : Component
     protected internal override void OnActivate() => World.Current.Stage.Renderers.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
 
-    /// <summary>Where the picture that is due shows it. Whoever asks does so for each picture.</summary>
+    /// <summary>
+    /// The mesh's place in the next picture, smoothed between logic frames. Read it
+    /// for every picture: it can't be smoothed after a frame in which it wasn't read.
+    /// </summary>
     public Matrix4x4 Shown => Place(World.Current.Clock);
 
     /// <summary>
-    /// Between the last two logic frames. Things that spin fast, like wheels, only move: half a turn has no middle.
+    /// The place between the last two logic frames. Things that spin fast, like wheels,
+    /// are moved but not turned: after half a turn it isn't clear which way they went.
     /// </summary>
     internal Matrix4x4 Place(FrameClock clock)
     {
@@ -78,15 +82,15 @@ public sealed class InstancedRenderer : Component
         }
     } = [];
 
-    /// <summary>From the finest to the coarsest; the last size is where they end.</summary>
+    /// <summary>From the finest to the coarsest. Objects too small even for the last one aren't drawn.</summary>
     public MeshLevel[] Levels { get; set; } = [];
     public bool CastsShadows { get; set; }
     public bool Mirrored { get; set; }
 
-    /// <summary>Each is left out while it stands between a camera and what that looks at.</summary>
+    /// <summary>Leaves out each object that stands between a camera and what the camera follows.</summary>
     public bool GivesWay { get; set; }
 
-    /// <summary>What these are parts of, at the same places: it gives way as a whole.</summary>
+    /// <summary>The mesh that these are parts of, at the same places: if it stands in the way, they are left out with it.</summary>
     public Mesh? Whole { get; set; }
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
@@ -115,7 +119,7 @@ public sealed class SpotRenderer : Component
     internal int BufferSize;
     internal Instance[] Data = [];
 
-    /// <summary>Light adds up, smoke covers.</summary>
+    /// <summary>Whether the spots add light to the picture, as glows do. Smoke covers what is behind it.</summary>
     public bool Glows { get; set; }
 
     /// <summary>Lies flat on the ground instead of facing the camera: light pools.</summary>

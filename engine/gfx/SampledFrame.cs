@@ -13,7 +13,7 @@ internal sealed class SampledFrame : IDisposable
     public uint For(int width, int height)
     {
         if (!Gl.HasSamples) return 0;
-        // A picture that becomes smaller for a while doesn't need another one: to make it takes longer than a frame.
+        // A picture that becomes smaller for a while keeps its larger framebuffer: making another one takes longer than a frame.
         if (_width >= width && _height >= height) return _frame;
         Dispose();
         (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
@@ -27,10 +27,13 @@ internal sealed class SampledFrame : IDisposable
 
     public void MixInto(RenderTexture picture, SKRectI part) => Gl.Copy(_frame, picture.Frame, part, Gl.ColorBit);
 
-    /// <summary>What has been drawn so far, with its depth.</summary>
+    /// <summary>Copies in what has been drawn so far, with its depth.</summary>
     public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
-    /// <summary>Pages come and go between others that don't want it, so it is kept from one to the next: to make it costs more than to draw the page.</summary>
+    /// <summary>
+    /// Frees the framebuffer until it is needed again. Not called when only
+    /// the page changes: making it again takes longer than drawing a page.
+    /// </summary>
     public void Forget()
     {
         Dispose();

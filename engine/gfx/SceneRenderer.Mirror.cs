@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>What stands on its head in wet ground and polished floors.</summary>
+/// <summary>Draws the reflections in wet ground and polished floors.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private static readonly (int Width, int Height) Polished = (256, 144);
@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
         return isWet ? _mirror : Polish(_mirror);
     }
 
-    /// <summary>Wet roads mirror sharply, polished floors don't.</summary>
+    /// <summary>Blurs a reflection: wet roads mirror sharply, polished floors don't.</summary>
     private RenderTexture Polish(RenderTexture mirror)
     {
         _polished ??= new RenderTexture(Polished.Width, Polished.Height);

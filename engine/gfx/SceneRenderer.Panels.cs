@@ -14,7 +14,7 @@ internal sealed unsafe partial class SceneRenderer
         _seen.Clear();
         _seen.Add(new(0, 0, world.Width, world.Height));
 
-        // A soft lens spreads what lies behind the panels over their edges.
+        // With a tilt-shift lens nothing is left out: its blur spreads what lies behind the panels over their edges.
         if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
         foreach (var cover in world.Canvases.Covers)
         {
@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
         }
     }
 
-    /// <summary>Puts hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
+    /// <summary>Gives hidden parts the nearest depth of all, so that the depth test leaves out every pixel there.</summary>
     private void Hide(SKRectI part)
     {
         var (height, scale) = (World.Current.Height, _scale);

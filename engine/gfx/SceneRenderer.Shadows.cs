@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>The pass before all others: what the sun sees.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    /// <summary>From 1 to 0 on the way up to where nobody sees shadows and mirror images any more.</summary>
+    /// <summary>How well shadows and reflections can be seen: from 1 near the camera's focus down to 0 far away from it.</summary>
     private static float Nearness(Camera camera)
     {
         const float full = 180, none = 300;
@@ -17,7 +17,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         var focus = camera.Focus ?? eye + ahead * 20;
         var half = _shadowHalf = Math.Clamp(1.1f * Vector3.Distance(eye, focus), 14, 80);
-        // A little beyond what is looked at: nobody sees the shadows behind the camera.
+        // The middle of the shadow map lies a little beyond the focus: nobody sees the shadows behind the camera.
         focus += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * half);
         var size = Quality.ShadowMap;
         if (_shadow == null || _shadow.PixelWidth != size)

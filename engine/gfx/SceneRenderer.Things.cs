@@ -17,7 +17,10 @@ internal sealed unsafe partial class SceneRenderer
         foreach (ref var plane in planes.AsSpan()) plane /= new Vector3(plane.X, plane.Y, plane.Z).Length();
     }
 
-    /// <summary>A shadow counts only where the camera sees it, too: as far from what throws it as the sun is low.</summary>
+    /// <summary>
+    /// Whether an object has to be drawn in this pass. In the shadow pass, its shadow must
+    /// be able to fall into the camera's view: the lower the sun, the farther it reaches.
+    /// </summary>
     private bool Sees(Vector3 centre, float radius) =>
         IsWithin(_planes, centre, radius) && (_kind != Kind.Shadow || IsWithin(_viewPlanes, centre, radius * _shadowReach));
 
@@ -29,7 +32,7 @@ internal sealed unsafe partial class SceneRenderer
         return true;
     }
 
-    /// <summary>Things of one shape and look: drawn at once, however many there are.</summary>
+    /// <summary>Objects with the same mesh and material, drawn in one call however many there are.</summary>
     private sealed class Alike
     {
         public readonly List<Instance> Places = [];
@@ -39,12 +42,12 @@ internal sealed unsafe partial class SceneRenderer
 
     private Instance[] _places = new Instance[256];
 
-    // One for each kind of pass: the next one finds its lists again, and no buffer is filled while it is still drawn from.
+    // One for each kind of pass, so that the lists are reused in the next frame, and no buffer is filled while the card still draws from it.
     private readonly Dictionary<(Mesh, Material), Alike>[] _alike = [[], [], []];
     private readonly uint[] _placeBuffers = new uint[3];
     private readonly int[] _placeBufferSizes = new int[3];
 
-    /// <summary>To the sun all are alike that have no holes.</summary>
+    /// <summary>The material of everything without holes in the shadow pass, where only its shape counts.</summary>
     private readonly Material _caster = new("Depth");
 
     private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, bool smooth, in Matrix4x4 place)
@@ -67,7 +70,7 @@ internal sealed unsafe partial class SceneRenderer
             var count = alike.Places.Count;
             if (count == 0)
             {
-                // What has gone with its race must not be kept by this list.
+                // Removes what wasn't drawn this time: this list would keep the meshes of past races in memory.
                 _alike[(int)_kind].Remove((mesh, material));
                 continue;
             }
@@ -83,7 +86,7 @@ internal sealed unsafe partial class SceneRenderer
             if (item.Count > 0) item.Buffer = buffer;
     }
 
-    /// <summary>Whether the sun's shadows reach a thing: beyond them it needs no look at their map.</summary>
+    /// <summary>Whether the shadow map reaches an object. Those beyond it use a cheaper shader, which doesn't read the map.</summary>
     private bool IsShaded(Vector3 centre, float radius)
     {
         if (_kind != Kind.Picture || !_hasShadows) return false;
@@ -146,7 +149,7 @@ internal sealed unsafe partial class SceneRenderer
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>What belongs to the large thing whose edges shall be smooth, and not to the land round it.</summary>
+    /// <summary>Whether an object belongs to the large one with smooth edges, and not to the land round it.</summary>
     private bool HasSmoothEdges(Vector3 centre, float radius)
     {
         if (_kind != Kind.Picture || _smoothBox is not { } box) return false;
@@ -154,10 +157,13 @@ internal sealed unsafe partial class SceneRenderer
         return aside.X < box.Half.X && aside.Y < box.Half.Y && aside.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Floors and marks on them, which that thing can only hide.</summary>
+    /// <summary>Whether something lies below the large object with smooth edges, like a floor and the marks on it, and so can't hide it.</summary>
     private bool LiesBelow(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
 
-    /// <summary>Widens the part of the picture with smooth edges by a mesh. Each pixel there costs four, so its own points are looked at and no box round them.</summary>
+    /// <summary>
+    /// Widens the part of the picture with smooth edges so that it holds a mesh. Each pixel
+    /// there costs as much as four, so the mesh's own points count, and not a box round them.
+    /// </summary>
     private void MakeRoom(Mesh mesh, in Matrix4x4 place)
     {
         var whole = place * _view;
@@ -165,15 +171,16 @@ internal sealed unsafe partial class SceneRenderer
         {
             var at = Vector4.Transform(vertex.Position, whole);
 
-            // Right before the lens it may be anywhere.
+            // A point right in front of the lens may be anywhere in the picture.
             var (low, high) = at.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(at.X, at.Y) / at.W, new Vector2(at.X, at.Y) / at.W);
             (_smoothLow, _smoothHigh) = (Vector2.Min(_smoothLow, low), Vector2.Max(_smoothHigh, high));
         }
     }
 
     /// <summary>
-    /// In the shadow and in the mirror the next coarser shape is fine enough, and for the shadow of what is small the coarsest. A slow
-    /// machine takes coarser ones sooner, but not for what stands right before the camera, nor where it shows one large thing.
+    /// The level of detail for an object that is this many pixels large, or -1 if it is too small to be drawn.
+    /// Shadows and reflections take the next coarser one, shadows of small objects the coarsest. A slow machine takes
+    /// coarser ones sooner, except for objects close to the camera, and where the picture shows one large object.
     /// </summary>
     private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {
@@ -206,7 +213,7 @@ internal sealed unsafe partial class SceneRenderer
         counts.Clear();
         var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
         var reach = Quality.Reach;
-        // Things far from the camera can't hide what it follows.
+        // Objects only give way to a camera that is close to what it follows: seen from farther away, they hide little.
         var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
         for (var i = 0; i < many.Instances.Length; i++)
         {
@@ -247,11 +254,11 @@ internal sealed unsafe partial class SceneRenderer
     /// <param name="sight">From the camera to what it follows.</param>
     private bool IsInTheWay(in Instance instance, Mesh mesh, Vector3 sight)
     {
-        // What is looked at has an extent: a mast before one end of a car hides it too.
+        // What the camera follows has an extent: a mast in front of one end of a car hides it, too.
         const float extent = 2.4f;
         var room = mesh.Radius * instance.Scale;
         var centre = instance.Transform(mesh.Centre) - _eye;
-        // A crown right before the lens hides everything, wherever the car is.
+        // A treetop right in front of the lens hides everything, wherever the car is.
         if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) return true;
         var way = Math.Clamp(Vector3.Dot(centre, sight) / sight.LengthSquared(), 0, 0.92f);
         var beside = extent * way;
@@ -291,7 +298,7 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - way) << 16 | id;
     }
 
-    /// <param name="smooth">Only what has smooth edges, or only what hasn't.</param>
+    /// <param name="smooth">True draws only what has smooth edges, false only what hasn't, null both.</param>
     private void DrawItems(bool blended, bool? smooth = null)
     {
         Program? current = null;
@@ -305,7 +312,7 @@ internal sealed unsafe partial class SceneRenderer
                 item.Mesh.DrawInstanced(item.Buffer, item.First, item.Count);
                 continue;
             }
-            // Most of a circuit stands in one place, and a draw is cheaper when nothing has changed since the last.
+            // Most parts of a circuit have the same place, and drawing is cheaper when it needn't be set again.
             if (program.Standing != (item.X, item.Y, item.Z))
             {
                 program.Standing = (item.X, item.Y, item.Z);

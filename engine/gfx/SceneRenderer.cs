@@ -20,7 +20,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         public MaterialValues? Overrides;
         public Vector4 X, Y, Z;
 
-        /// <summary>Where the places of many stand; 0 for a single thing.</summary>
+        /// <summary>The buffer with the places of many instances; 0 for a single object.</summary>
         public uint Buffer;
         public int First, Count;
         public bool Shaded, Smooth;
@@ -39,7 +39,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly SampledFrame _sampled = new();
     private long _pass;
 
-    /// <summary>Whose picture the window showed last, and whether a single one has been drawn since.</summary>
+    /// <summary>The camera whose picture the window showed last, and whether a single picture has been drawn into a texture since.</summary>
     private Camera? _shown;
     private bool _drewOther;
     private Vector3 _behindPanels;
@@ -94,7 +94,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             if (camera.Target is { } target)
             {
-                // A page with many pictures opens without a jerk when each frame brings one of them.
+                // Only one new picture is drawn in each frame, so that a page with many of them opens without a jerk.
                 if (drewNew && !target.HasPicture && !world.DrawsInFull) continue;
                 drewNew |= !target.HasPicture;
                 Draw(world, camera);
@@ -108,7 +108,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_picture, _shown) = (new RenderTexture(width, height), null);
             }
 
-            // One repeated picture is seen less than a frame that takes half as long again.
+            // If a single picture has just been drawn on a busy machine, the window repeats
+            // its last one: that is noticed less than a frame that takes half as long again.
             if (!drewOther || last != null || camera != _shown || !world.Sharpness.IsBusy)
             {
                 Render(world, camera, _picture);
@@ -141,7 +142,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Restore();
     }
 
-    /// <summary>The interface and the library have left their own state.</summary>
+    /// <summary>Resets the graphics state that the interface and the library have left behind.</summary>
     private static void Prepare()
     {
         for (var unit = 0u; unit < 16; unit++) Gl.ClearSampler(unit);
@@ -173,7 +174,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.CullFace);
         if (_hidden.Count > 0)
         {
-            // The little that shines through a panel is an even haze.
+            // An even haze takes the place of the scene behind panels, which let only a little of it through.
             Gl.ClearColor(_behindPanels.X, _behindPanels.Y, _behindPanels.Z, 1);
             Gl.Clear(Gl.ColorBit);
         }
@@ -228,7 +229,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _keywords = string.Join(' ', keywords);
         _shadedKeywords = $"{_keywords} SHADOWED";
 
-        // 2. What stands on its head in wet ground; a map shows none of it
+        // 2. Reflections in wet ground; a map shows none
         var mirror = _emptyMirror;
         if (!isMap && (_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
@@ -254,8 +255,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>
-    /// Only where the large thing stands are there several samples a pixel, and only it is drawn into them: what is behind comes as it is.
-    /// Without a graphics card each sample of a thing costs as much hidden as seen.
+    /// Draws the large object with several samples a pixel, only in the part of the picture where it stands. What
+    /// is behind it is copied there as it is: without a graphics card, hidden samples cost as much as visible ones.
     /// </summary>
     private void DrawSmooth(World world, Camera camera, RenderTexture target, uint sampled, SKRectI all, SKRectI smooth)
     {
@@ -270,7 +271,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawBlended(world, camera, smooth: true);
         _sampled.MixInto(target, smooth);
 
-        // Nothing more comes there.
+        // This part is finished: the nearest depth of all keeps everything else out of it.
         Continue(target.Frame, all, smooth);
         Gl.ClearDepth(0);
         Gl.Clear(Gl.DepthBit);
@@ -393,7 +394,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _noise.Dispose();
         foreach (var mesh in new[] { _screen, _spot, _rain }) mesh.Dispose();
 
-        // Shapes that outlive the window remember by whom they were drawn.
+        // Meshes that outlive the window still refer to this renderer, so it must not keep anything of the scene.
         _cameras.Clear();
         _items.Clear();
         foreach (var alike in _alike) alike.Clear();

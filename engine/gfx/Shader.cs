@@ -28,7 +28,8 @@ public sealed class Shader
     public string Name { get; }
 
     /// <summary>
-    /// One of the engine's own: Surface, CarPaint, Road, Ground, Mark, Water. What each reads stands at its top.
+    /// One of the engine's own: Surface, CarPaint, Road, Ground, Mark, Water.
+    /// The values that each of them reads are listed at the top of its source.
     /// </summary>
     public static Shader Named(string name)
     {
@@ -51,12 +52,12 @@ public sealed class Shader
     internal Program Variant(string keywords)
     {
         if (_programs.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
-        // Words that the source doesn't know make no other program.
+        // Keywords that the source doesn't contain need no program of their own.
         var known = string.Join(' ', keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
         return _programs[keywords] = known == keywords ? Compile(keywords) : Variant(known);
     }
 
-    /// <summary>Programs end with their window, and must not keep its world.</summary>
+    /// <summary>Removes the programs of a closed window, which would keep its world in memory.</summary>
     internal static void Forget(ISceneRenderer owner)
     {
         lock (Known)
@@ -104,7 +105,7 @@ internal sealed unsafe class Program(uint id, ISceneRenderer owner)
     public Material? Material;
     public long MaterialVersion;
 
-    /// <summary>Where the last single thing stood that it has drawn.</summary>
+    /// <summary>The place of the last single object that it has drawn.</summary>
     public (Vector4, Vector4, Vector4) Standing;
 
     public int Place(string name)

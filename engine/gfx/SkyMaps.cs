@@ -12,8 +12,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private const int Size = 1024, Strips = 4;
 
     /// <summary>
-    /// Clouds move without being drawn anew: the dome reads the picture from where they were. Now and then a new picture
-    /// takes over, before light and clouds have come apart.
+    /// Clouds move without being drawn anew: the sky reads its picture at an offset. A new
+    /// picture takes over before the offset is so large that the clouds no longer fit the light.
     /// </summary>
     private const float Wind = 0.022f, Farthest = 0.3f;
 
@@ -47,7 +47,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         }
         if (nearest == null || least > 0.6f)
         {
-            // Nothing like it is there: it has to be drawn at once.
+            // No picture is close to this sky, so it has to be drawn at once.
             nearest = Free(null);
             (nearest.Air, nearest.Way, nearest.Strip) = (air, way, 0);
             while (nearest.Strip < Strips) Draw(nearest, noise);
@@ -67,8 +67,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
     }
 
-    /// <summary>Skies of weathers and places that are long gone.</summary>
-    /// <param name="unused">Pictures since they were last seen.</param>
+    /// <summary>Frees skies that haven't been shown for a while.</summary>
+    /// <param name="unused">For how many pictures they must have been unused.</param>
     public void Forget(int unused)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)

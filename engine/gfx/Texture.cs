@@ -57,13 +57,13 @@ public class Texture : Sprite, IDisposable
     public override float Width => PixelWidth;
     public override float Height => PixelHeight;
 
-    /// <summary>Goes on beyond its edges; otherwise the edge pixels do.</summary>
+    /// <summary>Whether the picture repeats beyond its edges; otherwise its edge pixels do.</summary>
     public bool Repeats { get; init; }
 
     /// <summary>Smaller copies for the distance. Without them far pictures flicker.</summary>
     public bool Mipmaps { get; init; } = true;
 
-    /// <summary>0 on machines that draw no 3D.</summary>
+    /// <summary>0 while no window draws 3D scenes.</summary>
     internal virtual uint Id
     {
         get
@@ -73,12 +73,12 @@ public class Texture : Sprite, IDisposable
         }
     }
 
-    /// <summary>How many sizes of the picture follow each other where its pixels lie.</summary>
+    /// <summary>How many sizes of the picture its pixels hold, one after another.</summary>
     private int _levels = 1;
 
     /// <summary>
-    /// Makes the smaller copies here, for pictures that another core paints while the game runs: the graphics card would make them in the
-    /// frame that first shows the picture.
+    /// Makes the smaller copies now, on the core that has painted the picture. Otherwise the
+    /// graphics card would make them in the frame that first shows it, and hold up the game.
     /// </summary>
     public unsafe Texture WithLevels()
     {
@@ -89,7 +89,7 @@ public class Texture : Sprite, IDisposable
             (size, count) = (size + w * h * 4, count + 1);
             if (w == 1 && h == 1) break;
         }
-        // Beside the runtime's memory, which would keep so much for long after the card has it.
+        // Outside the .NET heap, which would hold on to so much memory long after the card has the picture.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
         for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
@@ -144,7 +144,6 @@ public class Texture : Sprite, IDisposable
         if (_pixels != null) (_flat ??= new PictureSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
     }
 
-    /// <summary>Nobody can show it again.</summary>
     public bool IsDisposed => GlId == 0 && _pixels == null;
 
     public virtual void Dispose()
@@ -185,7 +184,7 @@ public sealed class RenderTexture : Texture
 
     internal static RenderTexture DepthMap(int size) => new(size);
 
-    /// <summary>For painted pictures that are read blurred.</summary>
+    /// <summary>For pictures without depth that shaders read blurred, like the sky.</summary>
     internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true, HasDepth = false };
 
     /// <summary>Things in it can hide each other.</summary>
@@ -233,7 +232,7 @@ public sealed class RenderTexture : Texture
             Rlgl.EnableFramebuffer(_frame);
             Gl.NoColorBuffer();
 
-            // The card compares while it reads and blends the four answers.
+            // The card compares depths while it reads the map, and blends the results of four pixels.
             Filter(mipmaps: false, repeats: false);
             Gl.BindTexture(GlId);
             Gl.TexParameter(0x884C, 0x884E);
@@ -243,7 +242,8 @@ public sealed class RenderTexture : Texture
         else
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            // Smaller copies that come later would leave the first one behind, for as long as cameras can draw into it.
+            // The smaller copies are made before a camera can draw into the texture: if they
+            // came later, its first version would stay in memory for as long as the framebuffer.
             if (Mipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.HasSamples)
@@ -290,7 +290,7 @@ public sealed class RenderTexture : Texture
         canvas.DrawImage(_shown, rect, new SKSamplingOptions(SKFilterMode.Linear, Mipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
     }
 
-    /// <summary>Reads it back, upright.</summary>
+    /// <summary>Reads the picture back from the graphics card, upright; null if there is none.</summary>
     public unsafe SKBitmap? Read()
     {
         if (!HasPicture || GlId == 0) return null;

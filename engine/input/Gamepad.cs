@@ -5,7 +5,7 @@ public static class Gamepad
     public static bool Connected => World.Current.Input.HasGamepad;
 }
 
-/// <summary>Short shakes of the gamepad. Without one nothing happens, and the wish still counts.</summary>
+/// <summary>Short vibrations of the gamepad. Without a gamepad nothing happens, but <see cref="Count"/> goes up all the same.</summary>
 public static class Vibration
 {
     public static void Play(float strength, float seconds)
@@ -15,6 +15,6 @@ public static class Vibration
         input.Device?.Vibrate(Math.Clamp(strength, 0, 1), seconds);
     }
 
-    /// <summary>How often it was asked for in this run.</summary>
+    /// <summary>How many vibrations were requested in this run.</summary>
     public static int Count => World.Current.Input.Vibrations;
 }

@@ -71,7 +71,7 @@ public sealed partial class World
         return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
     }
 
-    /// <summary>Its middle lies within the screen, and within every window above it that scrolls.</summary>
+    /// <summary>Whether its middle lies within the screen, and within every scroll view above it.</summary>
     public bool IsInSight(Node node)
     {
         var at = Middle(node);

@@ -31,13 +31,13 @@ public static class Input
     /// <summary>The press began on the interface; kept until the pointer is lifted.</summary>
     public static bool PointerOverUI => State.OverInterface;
 
-    /// <summary>Moved since the last frame while held down outside the interface.</summary>
+    /// <summary>How far the pointer has moved since the last frame while held down outside the interface, in pixels.</summary>
     public static Vector2 Drag => State.Drag;
 
     /// <summary>Spread of two fingers, or the wheel, outside the interface's own scrolling.</summary>
     public static float Pinch => State.Pinch;
 
-    /// <summary>A short touch outside the interface.</summary>
+    /// <summary>Where a short touch outside the interface has ended in this frame; null if none has.</summary>
     public static Vector2? Tap => State.Tap;
 
     /// <summary>The back key was let go in this frame and nobody has used it up yet.</summary>
@@ -74,7 +74,7 @@ public static class Input
     }
 }
 
-/// <summary>What a window offers beside events.</summary>
+/// <summary>What a window offers besides events.</summary>
 internal interface IInputDevice
 {
     string Clipboard { get; set; }
@@ -85,7 +85,10 @@ internal sealed class InputState(World world)
 {
     private const float DragStart = 8;
 
-    /// <summary>For so many seconds nobody has read what a click has brought. A long frame counts as a short one: it shows nothing until its end.</summary>
+    /// <summary>
+    /// The seconds that a player needs to see what a click has brought up: until then, another click at the same
+    /// place isn't meant for it. A long frame counts as a short one, because it shows nothing until its end.
+    /// </summary>
     private const float Unread = .25f, LongestFrame = .05f;
 
     private readonly Queue<Event> _events = new();
@@ -122,7 +125,7 @@ internal sealed class InputState(World world)
     {
         _events.Enqueue(happened);
 
-        // The look answers at once; what the press does waits for the frame.
+        // Controls show at once that the pointer is over them; what a press does waits for the frame.
         if (happened.What == What.Move)
         {
             Position = happened.At;
@@ -142,7 +145,10 @@ internal sealed class InputState(World world)
         UpdateHover();
     }
 
-    /// <summary>The answer "over the interface" outlives the release by one frame, for those who ask after it.</summary>
+    /// <summary>
+    /// Forgets that a press began on the interface, but only at the end of the frame
+    /// in which the pointer is lifted: in that frame, others still ask for it.
+    /// </summary>
     public void EndFrame()
     {
         if (!Down) OverInterface = false;
@@ -150,7 +156,7 @@ internal sealed class InputState(World world)
 
     private void Handle(in Event next)
     {
-        // Nobody means what he can't see yet.
+        // While the window still shows the last page, clicks and keys aren't meant for the new one.
         if (world.IsPictureHeld && next.What is not (What.Move or What.Release or What.KeyUp)) return;
         switch (next.What)
         {
@@ -186,7 +192,7 @@ internal sealed class InputState(World world)
             SetFocus(null);
         }
         else if (Focus is TextInput or Slider) Focus.Key(key);
-        // A dialog may have come before the button that opened it.
+        // A dialog may now lie in front of the button that opened it.
         else if (key is Key.Enter or Key.Space && !repeated && Focus is { } control && world.CanClick(control.Node)) control.Operate();
     }
 
@@ -226,7 +232,7 @@ internal sealed class InputState(World world)
         if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
     }
 
-    /// <summary>A hand that presses moves a little.</summary>
+    /// <summary>Whether two points count as the same place: a hand that presses moves a little.</summary>
     private bool IsAt(Vector2 place, Vector2 point) => Vector2.Distance(place, point) < DragStart * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
@@ -239,7 +245,8 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.Hit(point);
         OverInterface = _pressedNode != null;
         var hit = Above(_pressedNode, static target => target.TakesClicks);
-        // A double click is meant for one thing: what its first half has brought there would pay, or delete, unasked.
+        // A double click is meant for one control. If its first half has brought up
+        // another one there, the second half is ignored: it would pay, or delete, unasked.
         _pressed = hit == _clicked || _sinceClick >= Unread || !IsAt(_clickPosition, point) ? hit : null;
         if (Focus != null && Focus != hit) SetFocus(null);
         var pointer = At(point);

@@ -24,13 +24,13 @@ internal sealed class Mixer
 
     public volatile bool MusicMuted, EffectsMuted;
 
-    /// <summary>The game is being closed: all dies away, and <see cref="Silence"/> comes.</summary>
+    /// <summary>Set when the game is being closed: all sound fades out, and <see cref="Silence"/> is set at the end.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim Silence = new();
     private float _farewell = 1;
     public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
 
-    /// <summary>One clip on its way. The game's thread writes the targets, the mixer glides towards them.</summary>
+    /// <summary>One clip that is being played. The game's thread writes the targets, the mixer glides towards them.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
         private float _left = float.NaN, _right, _step, _fade = 1;
@@ -66,7 +66,7 @@ internal sealed class Mixer
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
 
-            // Loops and music begin in the middle of their own sound, which would click; cars and crowds come up.
+            // Loops and music don't start from silence, which would click, so they are faded in; cars and crowds take longer for that.
             if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _begun = true;
             var riseStep = (Group == SoundGroup.Bed ? 3 : 100f) / SoundClip.Rate;
@@ -153,7 +153,7 @@ internal sealed class Mixer
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] is not { } voice) continue;
-            // Nothing makes room for what is switched off.
+            // A sound that is muted doesn't lower the others.
             ducks |= voice is { Ducks: true, Stopping: false } && voice.Left + voice.Right > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.Ended) _voices[i] = null;
@@ -162,7 +162,7 @@ internal sealed class Mixer
         if (!EffectsMuted)
             foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
 
-        // Down in 60 ms, back in 600.
+        // Music and bed get quieter within 60 ms, and come back in 600.
         var seconds = frames / (float)SoundClip.Rate;
         _duck = ducks ? Math.Max(Ducked, _duck - (1 - Ducked) * seconds / 0.06f) : Math.Min(1, _duck + (1 - Ducked) * seconds / 0.6f);
         Dull(_buses[(int)SoundGroup.Bed], frames);
@@ -201,7 +201,10 @@ internal sealed class Mixer
         _levels[bus] = target;
     }
 
-    /// <summary>Far away the high sounds of the bed are lost first. It glides there and begins with what is heard now, else it would tick.</summary>
+    /// <summary>
+    /// Takes the high sounds out of the bed with growing distance. The filter glides to a
+    /// new distance and starts from the sample that is heard now, otherwise it would click.
+    /// </summary>
     private void Dull(float[] bus, int frames)
     {
         _distance += (Distance - _distance) * Math.Min(1, frames / (0.1f * SoundClip.Rate));

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// An engine that runs for as long as it is wanted, computed by the mixer. The game's thread sets what it does; all of it
-/// glides.
+/// The sound of a car's engine, computed by the mixer while it runs. The
+/// game's thread sets the values below, and the sound glides to them.
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
@@ -24,7 +24,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 
     public volatile float Left, Right;
 
-    /// <summary>What the air leaves of it: nothing above this frequency.</summary>
+    /// <summary>The highest frequency that the air between car and listener lets through, in Hz.</summary>
     public volatile float Cut = 16_000;
 
     internal void Mix(Span<float> bus, int frames)
@@ -33,7 +33,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _clock += frames;
         _voice.Load = Limits ? _clock / (SoundClip.Rate / 28) % 2 : Load;
         _air.Set(Cut, 0.707f);
-        // The game says thirty times a second how loud it is; heard is one motion.
+        // The game sets the volume thirty times a second; gliding turns that into one smooth change.
         var share = Math.Min(1, frames / (0.03f * SoundClip.Rate)) / frames;
         float leftGlide = (Left - _left) * share, rightGlide = (Right - _right) * share;
         for (var i = 0; i < frames; i++)

@@ -12,7 +12,7 @@ public sealed unsafe class SoundClip
 
     private readonly MemoryMappedViewAccessor? _mapped;
 
-    /// <summary>Outlives the garbage collector's moods: the device's thread reads it.</summary>
+    /// <summary>Native memory, because the device's thread reads it: the garbage collector would move an array.</summary>
     internal readonly short* Samples;
 
     public SoundClip(string name, ReadOnlySpan<float> samples)
@@ -47,7 +47,7 @@ public sealed unsafe class SoundClip
     /// Opens a file that <see cref="ToWav"/> wrote. Nothing is read before it is heard, so that minutes of music cost
     /// neither time nor memory.
     /// </summary>
-    /// <exception cref="InvalidDataException">It is no such file.</exception>
+    /// <exception cref="InvalidDataException">The file holds no sound, or another format.</exception>
     public static SoundClip Open(string path)
     {
         var name = Path.GetFileNameWithoutExtension(path);
@@ -70,7 +70,7 @@ public sealed unsafe class SoundClip
     private static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
 
     /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
-    /// <exception cref="InvalidDataException">It is no such file.</exception>
+    /// <exception cref="InvalidDataException">The file holds no sound, or another format.</exception>
     public static SoundClip FromWav(string name, ReadOnlySpan<byte> file)
     {
         if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))

@@ -11,10 +11,7 @@ public enum SoundGroup
     Front,
 }
 
-/// <summary>
-/// Something that sounds. Playing it again starts it anew and fades the old voice out; several wishes within three frames
-/// are one.
-/// </summary>
+/// <summary>A source of sound. Playing it again starts it anew and fades the old voice out; calls within a tenth of a second count as one.</summary>
 public sealed class SoundSource
 {
     private readonly Mixer.Voice?[] _voices;
@@ -23,7 +20,7 @@ public sealed class SoundSource
     private float _volume = 1, _pitch = 1, _pan;
     private bool _mute;
 
-    /// <param name="voices">How many may ring on beside each other.</param>
+    /// <param name="voices">How many of its sounds may overlap.</param>
     public SoundSource(SoundGroup group, int voices = 1)
     {
         Group = group;
@@ -33,7 +30,7 @@ public sealed class SoundSource
     public SoundGroup Group { get; }
     public bool Loop { get; init; }
 
-    /// <summary>Music and bed sink while it sounds.</summary>
+    /// <summary>Music and bed become quieter while it plays.</summary>
     public bool Ducks { get; init; }
 
     /// <summary>The same take, played again within this many seconds of its stop, goes on where it was.</summary>
@@ -45,7 +42,7 @@ public sealed class SoundSource
     /// <summary>−1 left, 1 right.</summary>
     public float Pan { get => _pan; set { _pan = value; Update(); } }
 
-    /// <summary>It runs on in silence. Switched off at once it would sound like a pulled plug.</summary>
+    /// <summary>Whether it plays on in silence. The volume falls within a fifth of a second: cut off at once, it would sound like a fault.</summary>
     public bool Mute
     {
         get => _mute;
@@ -88,7 +85,7 @@ public sealed class SoundSource
         World.Current.Sound.Mixer.Start(voice);
     }
 
-    /// <summary>It dies away.</summary>
+    /// <summary>Fades it out.</summary>
     public void Stop()
     {
         _stopped = Clock.RealTime;
@@ -114,7 +111,7 @@ public sealed class SoundSource
     }
 }
 
-/// <summary>The two channels that a person can switch off, and what lies over all sounds.</summary>
+/// <summary>The two channels that a player can switch off, music and effects, and what applies to all sounds.</summary>
 public static class Sound
 {
     private static Mixer Mixer => World.Current.Sound.Mixer;

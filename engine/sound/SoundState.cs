@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Brings the mixer to the sound device, or runs it by the clock where there is none.</summary>
+/// <summary>Connects the mixer to the sound device, or runs it by the clock where there is none.</summary>
 internal sealed unsafe partial class SoundState : IDisposable
 {
     private static readonly TimeSpan LongestFade = TimeSpan.FromSeconds(.3), LongestGoodbye = TimeSpan.FromSeconds(2);
@@ -77,7 +77,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         Mixer.Silence.Wait(LongestFade);
         _heard = null;
         Raylib.UnloadAudioStream(_stream);
-        // A sound server that has gone away never lets go of the device, and the game has to end without it.
+        // If the sound server has gone away, closing the device never returns, and the game has to end all the same.
         var closing = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
         closing.Start();
         closing.Join(LongestGoodbye);
@@ -94,7 +94,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         }
         catch (Exception error) when (error is DllNotFoundException or EntryPointNotFoundException)
         {
-            // Without the library there is nobody to complain.
+            // Without the library there are no messages either.
         }
     }
 

@@ -5,9 +5,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Draws the interface below its node over the whole screen; higher orders stand in front. Switched off, it neither
-/// draws nor takes input. One unit is one pixel at the reference size; other sizes match half to width and half to
-/// height.
+/// Draws the interface below its node over the whole screen; higher
+/// orders stand in front. Switched off, it neither draws nor takes input.
 /// </summary>
 public sealed class Canvas : Component
 {
@@ -28,7 +27,7 @@ public sealed class Canvas : Component
     /// <summary>A canvas below another is part of it, unless it stands in an order of its own.</summary>
     public bool OwnOrder { get; set; }
 
-    /// <summary>Pixels per unit. Pages are drawn for 1280 by 720 of them, and a window of any shape has room for those.</summary>
+    /// <summary>Pixels per unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.</summary>
     public float Scale => Math.Min(World.Current.Width / 1280f, World.Current.Height / 720f);
 
     /// <summary>The screen in units.</summary>
@@ -112,7 +111,7 @@ internal sealed class CanvasTable
         if (!Unsorted) return _canvases;
         Unsorted = false;
 
-        // A stable order: equals stand as they were made.
+        // A stable order: canvases with the same number stay in the order in which they were made.
         _canvases.Sort(static (a, b) =>
             a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : a.Id.CompareTo(b.Id));
         return _canvases;

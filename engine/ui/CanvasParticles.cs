@@ -36,7 +36,7 @@ public sealed class CanvasParticles : Graphic
     /// <summary>The first icon of a flight has arrived; receives the flight's tag.</summary>
     public static Signal<int> FirstArrival => World.Current.Canvases.Arrivals;
 
-    /// <summary>An icon stands for the amount, not for each unit of it.</summary>
+    /// <summary>Starts a flight. The number of icons doesn't depend on the amount that they stand for.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// How a control feels right now, each value eased from 0 to 1 over four frames: a look draws from these alone.
+/// How far a control is hovered, pressed and so on: each value eases between
+/// 0 and 1 over four frames. Controls are drawn from these values alone.
 /// </summary>
 public sealed class ControlLook
 {
@@ -90,7 +91,7 @@ public abstract class Control : PointerTarget
 
     protected Control() => Look = new ControlLook(this);
 
-    /// <summary>Its own flag; canvas groups above can still refuse. See <see cref="Reacts"/>.</summary>
+    /// <summary>Whether the control itself takes input; canvas groups above it can still refuse. See <see cref="Reacts"/>.</summary>
     public bool Interactable
     {
         get => _interactable;
@@ -121,7 +122,7 @@ public abstract class Control : PointerTarget
 
     protected virtual void OnInteractableChanged() { }
 
-    /// <summary>All that stands on it may look different now.</summary>
+    /// <summary>Has the control and all that stands on it drawn anew.</summary>
     internal void Repaint()
     {
         if (Node != null) CanvasTable.RepaintBelow(Node);

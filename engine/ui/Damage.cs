@@ -35,7 +35,7 @@ internal sealed class Damage
 
     public bool HasPicture => _picture >= 0;
 
-    /// <summary>In pixels, rounded outwards. Nothing is left when the picture still holds.</summary>
+    /// <summary>The parts that have to be drawn anew, in pixels, rounded outwards; empty if the last picture still holds.</summary>
     public List<SKRect> Find(World world)
     {
         _parts.Clear();
@@ -143,7 +143,7 @@ internal sealed class Damage
     private static SKRect Join(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
         : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
 
-    /// <summary>A few parts that do not overlap; near ones are drawn as one.</summary>
+    /// <summary>Adds a part to be drawn anew. Parts that overlap or lie close together are joined, so that only a few remain.</summary>
     private void Add(SKRect part)
     {
         part = Meet(part, _screen);

@@ -12,7 +12,7 @@ public sealed class Dropdown : Control
     /// <summary>Shows the chosen text.</summary>
     public Label? Label { get; set { field = value; Show(); } }
 
-    /// <summary>Gives a row of the open list its look; receives its node and label.</summary>
+    /// <summary>Gives a row of the open list its look; receives its button and label.</summary>
     public Action<Button, Label>? DressRow { get; set; }
 
     public float RowHeight { get; set; } = 40;

@@ -24,7 +24,7 @@ public static class Fonts
         SKTypeface.FromFile(File)
         ?? throw new FileNotFoundException("The typeface is missing beside the program: fonts/Roboto.ttf."));
 
-    /// <summary>Others are drawn as boxes.</summary>
+    /// <summary>Whether the typeface has this letter; others are drawn as boxes.</summary>
     public static bool Has(char letter)
     {
         using var font = new SKFont(Roboto.Value);
@@ -57,7 +57,7 @@ public static class Fonts
         return font.MeasureText(text) + Kerning.Of(style.Weight, style.Width).Of(text, style.Size);
     }
 
-    /// <summary>One plain line ready for <c>canvas.DrawText(blob, x, baseline, paint)</c>; none for an empty text.</summary>
+    /// <summary>One plain line ready for <c>canvas.DrawText(blob, x, baseline, paint)</c>; null for an empty text.</summary>
     public static SKTextBlob? Set(string text, TextStyle style)
     {
         using var font = Font(style);

@@ -37,7 +37,7 @@ public class Graphic : Component
 
     protected virtual void Draw(SKCanvas canvas, SKRect rect) => Painter?.Invoke(canvas, rect);
 
-    /// <summary>It will be drawn in this picture: other cores can begin with whatever takes long.</summary>
+    /// <summary>Called before the graphic is drawn, so that other cores can begin with whatever takes long.</summary>
     /// <param name="scale">Pixels per unit.</param>
     protected virtual void Prepare(SKSize size, float scale) { }
 
@@ -174,7 +174,7 @@ public class Image : Graphic, IMeasured
     /// <summary>Keeps the sprite's proportions inside the rectangle.</summary>
     public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>A camera has drawn a new picture into a sprite.</summary>
+    /// <summary>Repaints the images that show a sprite, after a camera has drawn a new picture into it.</summary>
     internal static void RepaintShowing(Sprite sprite)
     {
         foreach (var canvas in World.Current.Canvases.Shown)

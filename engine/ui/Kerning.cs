@@ -28,10 +28,10 @@ internal sealed class Kerning
 
     public static Kerning Of(int weight, int width) => Cuts.GetOrAdd((weight, width), static cut => new Kerning(cut.Weight, cut.Width));
 
-    /// <summary>For a size of 1; nearly always 0 or less.</summary>
+    /// <summary>The space to add between two letters at a font size of 1; nearly always 0 or less.</summary>
     public float Between(char a, char b)
     {
-        // Figures stand in columns.
+        // Digits keep their full width, so that numbers line up in columns.
         if (a <= ' ' || b <= ' ' || (char.IsAsciiDigit(a) && char.IsAsciiDigit(b))) return 0;
         return _pairs.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.Ask((char)(pair >> 16), (char)pair), this);
     }
@@ -55,7 +55,7 @@ internal sealed class Kerning
         return width;
     }
 
-    /// <summary>Together for a whole text.</summary>
+    /// <summary>The space to add in a whole text at this font size.</summary>
     public float Of(ReadOnlySpan<char> text, float size)
     {
         var sum = 0f;

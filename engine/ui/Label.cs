@@ -61,7 +61,10 @@ public partial class Label : Graphic, IMeasured
     /// </summary>
     public bool Plain { get; set { if (field != value) { field = value; Changed(); } } }
 
-    /// <summary>More than a name: a sentence that holds one, or what somebody is typing.</summary>
+    /// <summary>
+    /// Whether a plain text keeps its words where it has no room, and doesn't
+    /// become initials: for sentences, and for what a player is typing.
+    /// </summary>
     public bool KeepsWords { get; set; }
 
     public bool Wrap { get; set { if (field != value) { field = value; Changed(); } } }
@@ -101,7 +104,7 @@ public partial class Label : Graphic, IMeasured
         return block.Height;
     }
 
-    /// <summary>The link under a screen point (pixels, y up), or none.</summary>
+    /// <summary>The link under a screen point (pixels, y up), or null.</summary>
     public string? LinkAt(Vector2 screenPoint)
     {
         var size = Node.Rect.Size;
@@ -141,12 +144,12 @@ public partial class Label : Graphic, IMeasured
         return _block = new TextBlock(name, _style, true, size.X + 0.5f, lines, false);
     }
 
-    /// <summary>How much of some room the text takes.</summary>
+    /// <summary>The width that the text takes if it has this much room.</summary>
     public float WidthIn(float room) => Math.Min(room, MathF.Ceiling(Block(new(room, Node.Rect.Height)).Width));
 
     /// <summary>
-    /// "Second Breakfast" as "S. Breakfast"; the short words of "Ana de la Torre" stay. None where that is no shorter, or where nobody would
-    /// know "Granite GP" by what is left.
+    /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words of "Ana de la Torre"
+    /// stay. Null if that is no shorter, or if nobody would know the name by what is left, as with "Granite GP".
     /// </summary>
     private static string? Initials(string name)
     {
@@ -219,7 +222,10 @@ public partial class Label : Graphic, IMeasured
 
         private static string OneLine(string text) => text.AsSpan().ContainsAny('\n', '\r') ? text.ReplaceLineEndings(" ") : text;
 
-        /// <summary>Code writes -5 as .NET does. Readers see a minus sign, as wide as the plus; a lone hyphen and those in dates stay.</summary>
+        /// <summary>
+        /// Finds the hyphen that .NET writes before negative numbers. Readers see a minus
+        /// sign in its place, as wide as the plus; a lone hyphen and those in dates stay.
+        /// </summary>
         [GeneratedRegex(@"(?<![\w\-.])-(?=[\d\p{Sc}])")]
         private static partial Regex HyphenOfNumber();
 

@@ -17,7 +17,7 @@ public sealed class LayoutElement : Component
     public float FlexibleWidth { get => _flexibleWidth; set => Set(ref _flexibleWidth, value); }
     public float FlexibleHeight { get => _flexibleHeight; set => Set(ref _flexibleHeight, value); }
 
-    /// <summary>Gives its place away and stands where its own anchors say.</summary>
+    /// <summary>Whether the group leaves it out, so that it stands where its own anchors say.</summary>
     public bool IgnoreLayout { get => _ignore; set => Set(ref _ignore, value); }
 
     private void Set<T>(ref T field, T value) where T : IEquatable<T>
@@ -190,7 +190,7 @@ public abstract class LineGroup : LayoutGroup
         for (var i = 0; i < Items.Count; i++) left -= Sizes[i];
         if (left == 0) return;
 
-        // Missing space comes from those that also take what is left over, else from all that say how small they can be.
+        // Missing space is taken from the flexible children; if there are none, from all that have a minimum size.
         var weights = Weights(giving: false);
         var giving = weights == 0 && left < 0;
         if (giving) weights = Weights(giving: true);

@@ -5,10 +5,10 @@ namespace Engine;
 /// <summary>How a row, card or label is built. "Copying" one runs its builder again.</summary>
 public sealed class Template<T>(Func<Node, T> build) where T : Component
 {
-    /// <summary>The builder adds one node below the parent and answers its component.</summary>
+    /// <summary>Makes a copy below a parent. The builder has to add one node and return its component.</summary>
     public T Make(Node parent, bool active = true)
     {
-        // Built in the dark, so that its fields are set before its callbacks run.
+        // Built below an inactive node, so that its fields are set before its callbacks run.
         var shelf = World.Current.Shelf;
         var made = build(shelf);
         made.Node.SetActive(false);
@@ -18,7 +18,7 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
     }
 }
 
-/// <summary>Copies that come back instead of going.</summary>
+/// <summary>Copies that are reused instead of destroyed.</summary>
 public sealed class Pool<T>(Template<T> template, Node parent) where T : Component
 {
     private readonly List<T> _used = [], _free = [];
@@ -142,7 +142,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     /// <summary>Runs by itself when the view moves; call it after the view got another size.</summary>
     public void Update() => Fill(int.MaxValue);
 
-    /// <param name="changed">From this item on rows that stand there already are filled anew.</param>
+    /// <param name="changed">From this item on, rows that already exist are filled again, too.</param>
     private void Fill(int changed)
     {
         var step = RowHeight + Spacing;
@@ -171,7 +171,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
             _show(row, _items[i], i);
         }
 
-        // The keyboard goes from one node to the next, and some of them have shown other items before.
+        // Puts the rows into the order of their items: Tab goes from one node to the next, and reused rows may stand anywhere.
         for (var i = first; i <= last; i++) _rows[i].Node.MoveToFront();
     }
 

@@ -145,7 +145,7 @@ public sealed class ScrollView : PointerTarget
         return corner;
     }
 
-    /// <summary>In a window of another size, what was chosen in sight stays in sight.</summary>
+    /// <summary>Called when the view's size has changed: keeps a switched-on toggle in view that was in view before.</summary>
     private void FollowSize()
     {
         var (before, now) = (_view, Node.Rect.Size);
@@ -188,14 +188,14 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnDragEnd(PointerEvent pointer)
     {
         _dragging = false;
-        // On a slow machine a flick is over within a frame or two: this one counts, too, unless the hand was slower at last.
+        // On a slow machine a flick takes only a frame or two, so the last frame counts, too, unless the hand slowed down in it.
         var before = _velocity;
         Measure();
         if (!Inertia) _velocity = default;
         else if (before.LengthSquared() > _velocity.LengthSquared()) _velocity = before;
     }
 
-    /// <summary>Smoothed, so that the last slow millimetre does not swallow a flick.</summary>
+    /// <summary>Measures the speed of the drag. It is smoothed, so that a slow last millimetre doesn't swallow a flick.</summary>
     private void Measure()
     {
         var seconds = Math.Max(Clock.RealDelta, 1e-4f);

@@ -27,7 +27,7 @@ public sealed class TextInput : Control
     /// <summary>Receives the text so far, the place and the character; answers what to put in, '\0' for nothing.</summary>
     public Func<string, int, char, char>? Accept { get; set; }
 
-    /// <summary>Finds in a pasted text what belongs here; that takes the place of all that stood there.</summary>
+    /// <summary>Finds in a pasted text what belongs in this field, like the code in an invitation; that replaces all that stood there.</summary>
     public Func<string, string>? Find { get; set; }
 
     /// <summary>Shown as long as there is no text.</summary>
@@ -52,7 +52,7 @@ public sealed class TextInput : Control
         get => _text;
         set
         {
-            // An older name may have signs that are drawn as boxes; half of one can't be drawn at all.
+            // Leaves out what the typeface doesn't have: older names may contain such letters, and half of a surrogate pair can't be drawn at all.
             value = string.Concat((value ?? "").Where(Fonts.Has));
             if (Limit > 0 && value.Length > Limit) value = value[..Limit];
             if (_text == value) return;
@@ -89,7 +89,8 @@ public sealed class TextInput : Control
     {
         if (_selected) Clear();
         var now = _text;
-        // Pasted accents may stand behind their letters; the typeface has them in one. Damaged text can't be joined.
+        // Joins letters with accents that were pasted as characters of their own, because the typeface
+        // only has them together. Half characters are left out first: damaged text can't be joined.
         foreach (var typed in string.Concat(text.Where(sign => sign != '\uFFFE' && !char.IsSurrogate(sign))).Normalize())
         {
             if ((Limit > 0 && now.Length >= Limit) || char.IsControl(typed) || !Fonts.Has(typed)) continue;
@@ -140,7 +141,7 @@ public sealed class TextInput : Control
                 Submitted.Raise(_text);
                 if (Input.Focus == this) Input.Focus = null;
                 return;
-            // What is typed replaces all that is selected.
+            // Other keys leave the text selected, so that what they type replaces it.
             default: return;
         }
         _selected = false;
@@ -188,7 +189,7 @@ public sealed class TextInput : Control
     }
 }
 
-/// <summary>The system's clipboard, or one of its own without a window.</summary>
+/// <summary>The system's clipboard; without a window, one that only the game has.</summary>
 public static class Clipboard
 {
     public static string Text

@@ -4,14 +4,14 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The left button as X11, Windows and Macs report it. The window library tells once a picture whether it is down, and so misses whoever
-/// presses and lets go in between: touchpads and remote desktops do.
+/// Presses and releases of the left mouse button, as X11 and Windows report them. The window library only says once for
+/// each picture whether the button is down, and so misses short clicks, as touchpads and remote desktops send them.
 /// </summary>
 internal static unsafe partial class ButtonEvents
 {
     private const int Press = 4, Release = 5, Left = 1;
 
-    // As the library's XButtonEvent has them on 64 bits.
+    // Offsets in the XButtonEvent of a 64-bit system.
     private const int AtX = 64, AtY = 68, AtButton = 84;
 
     public readonly record struct Change(bool IsDown, int X, int Y);
@@ -19,7 +19,7 @@ internal static unsafe partial class ButtonEvents
     private static readonly List<Change> Noted = [];
     private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
 
-    /// <summary>Reads along on the window that this thread draws in. On Wayland nothing is ever noted.</summary>
+    /// <summary>Starts to note the clicks in the window that this thread draws in. On Wayland and Macs nothing is ever noted.</summary>
     public static void Watch()
     {
         Noted.Clear();
@@ -35,7 +35,7 @@ internal static unsafe partial class ButtonEvents
             _read = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
     }
 
-    /// <summary>What has happened since the last time, in its order.</summary>
+    /// <summary>The presses and releases since the last call, in their order.</summary>
     public static Change[] Take()
     {
         if (Noted.Count == 0) return [];

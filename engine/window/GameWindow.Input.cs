@@ -2,7 +2,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-// What mouse, keyboard and gamepad tell the world.
+// Passes the input of mouse, keyboard and gamepad to the world.
 public sealed partial class GameWindow
 {
     private bool _isDown;
@@ -19,7 +19,7 @@ public sealed partial class GameWindow
             (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
             (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
         };
-        // Macs copy and paste with another one.
+        // Macs copy and paste with the Command key.
         if (OperatingSystem.IsMacOS()) map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
         for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
         foreach (var own in Enum.GetValues<Key>())
@@ -51,7 +51,7 @@ public sealed partial class GameWindow
             var own = Array.Find(Keys, known => known.Raylib == key).Own;
             if (own == Key.None) continue;
             _world.PressKey(own);
-            // Up again within the picture: its state won't tell.
+            // The key was pressed and released between two pictures, which its state won't tell.
             if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
         }
         foreach (var (key, own) in Keys)
@@ -74,7 +74,7 @@ public sealed partial class GameWindow
         else _world.ReleasePointer();
     }
 
-    /// <summary>Its east button goes back, as Escape does.</summary>
+    /// <summary>The gamepad's right-hand action button goes back, as Escape does.</summary>
     private void ReadGamepad()
     {
         _world.Input.HasGamepad = Raylib.IsGamepadAvailable(0);

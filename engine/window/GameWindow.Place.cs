@@ -12,12 +12,16 @@ public sealed partial class GameWindow
 
     private Place? _place;
 
-    /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
+    /// <summary>
+    /// Puts the window where it was left the last time. A position that is no longer
+    /// on any screen is ignored, and so is a size that is too large for all of them.
+    /// </summary>
     public void Restore(Place? place)
     {
         if (place == null)
         {
-            // The usual size puts the title bar beyond the edge of a small screen, and is too small to read on a fine one.
+            // A window of the usual size would have its title bar beyond the edge of
+            // a small screen, and be too small to read on one with a high resolution.
             NotePlace();
             if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
             return;
@@ -31,7 +35,7 @@ public sealed partial class GameWindow
             if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
                 || place.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(place.X, place.Y);
-            // It fills the screen on which it stands, and the desktop takes a moment to move it.
+            // The window is going to fill the screen on which it stands, and the desktop takes a moment to move it there.
             for (var waited = Stopwatch.StartNew(); place.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
             break;
         }
@@ -44,7 +48,8 @@ public sealed partial class GameWindow
     {
         if (Raylib.IsWindowMaximized() && _place is { } place)
         {
-            // The desktop leaves room for its bars beside a maximised window, and takes its time to make it smaller.
+            // Restores the maximised window first, because the desktop leaves room for its bars
+            // beside it. Its size is set here, because the desktop takes its time to make it smaller.
             Raylib.RestoreWindow();
             Raylib.SetWindowSize(place.Width, place.Height);
             Raylib.SetWindowPosition(place.X, place.Y);
@@ -52,7 +57,7 @@ public sealed partial class GameWindow
         Raylib.ToggleBorderlessWindowed();
         if (!FillsScreen && _place is { } left)
         {
-            // The screen on which it stood may be gone since.
+            // The screen on which the window stood may have been unplugged since.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
@@ -71,11 +76,14 @@ public sealed partial class GameWindow
 
     private (Vector2, int, int)? _filled;
 
-    /// <summary>The screen that it fills may get another size, or be unplugged: desktops leave such a window as large as it was.</summary>
+    /// <summary>
+    /// Fits the window to its screen again when that has got another size or was
+    /// unplugged: desktops leave a window that fills the screen as large as it was.
+    /// </summary>
     private void KeepFilling()
     {
         var screen = ScreenOf(Raylib.GetCurrentMonitor());
-        // There is none while the only monitor is turned off.
+        // There is no screen while the only monitor is turned off.
         if (_filled != null && _filled != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);
@@ -87,8 +95,8 @@ public sealed partial class GameWindow
     private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>
-    /// The library keeps a window that fills the screen above all others, also above the one that somebody turns to. Where the desktop's
-    /// bar would cover it, it stays there while it is in front; Windows takes its bar away by itself.
+    /// Keeps a window that fills the screen above all others while the player uses it, so that the desktop's bar doesn't cover it. The
+    /// library would keep it there after he has switched to another window, too. On Windows that isn't needed: its bar hides by itself.
     /// </summary>
     private static void StandAbove(bool isInFront)
     {
@@ -96,7 +104,7 @@ public sealed partial class GameWindow
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
-    /// <summary>What <see cref="Restore"/> wants to know; none before the first picture.</summary>
+    /// <summary>The window's place now, for <see cref="Restore"/> the next time; null before the first picture.</summary>
     public Place? Left => _place;
 
     private void NotePlace()

@@ -54,7 +54,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
             _signals.Add(PosixSignalRegistration.Create(signal, context =>
             {
-                // The next frame ends the run; here the thread is not the game's.
+                // Signals arrive on another thread than the game's, so the next frame ends the run.
                 context.Cancel = true;
                 _asked = true;
             }));
@@ -76,7 +76,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
         Raylib.InitWindow(world.Width, world.Height, title);
-        // The library adds these flags to those of the window before.
+        // The library keeps the flags of the window before, which may have been hidden.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(LeastWidth, LeastHeight);
@@ -88,7 +88,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// The library goes on after a failed start and crashes, so the process has to end here, with a sentence.
+    /// Receives the library's messages. After a failed start it would go
+    /// on and crash, so the process has to end here, with an explanation.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Trace(int level, sbyte* format, sbyte* arguments)
@@ -98,11 +99,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // The display is there in these cases: the driver offers no OpenGL, or none that is new enough. Only Linux runs without one.
+            // In the first two cases there is a display, but the driver offers no OpenGL,
+            // or none that is new enough. Only on Linux may the display be missing.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : HowToGetOne;
             var problem = $"No window could be opened ({text}). {advice}";
-            // Nobody may be there to close a box where pictures are made.
+            // Hidden windows are for making pictures, perhaps with nobody there to close a message box.
             if (_isHidden) Console.Error.WriteLine(problem);
             else Platform.Tell(problem);
             Environment.Exit(3);
@@ -110,7 +112,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
-    /// <summary>As if somebody pulled at its edge. The display answers a moment later.</summary>
+    /// <summary>Resizes the window as if the player had dragged its edge, and waits for the display, which answers a moment later.</summary>
     public void Resize(int width, int height)
     {
         var (before, waited) = ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()), Stopwatch.StartNew());
@@ -119,7 +121,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
     }
 
-    /// <summary>A signal wants the run to end. <see cref="Run"/> sees to that; whoever steps the world himself has to look.</summary>
+    /// <summary>
+    /// Whether a signal has asked the game to end. <see cref="Run"/> sees to that; code that steps the world itself has to check it.
+    /// </summary>
     public bool IsAskedToEnd => _asked;
 
     /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
@@ -132,7 +136,10 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         while (!_world.MayClose && Stopwatch.GetElapsedTime(since).TotalSeconds < 2) Step();
     }
 
-    /// <summary>Fixed steps get the picture that a player would have on this machine; otherwise it is drawn in full, however long that takes.</summary>
+    /// <summary>
+    /// Whether pictures with fixed steps are only as sharp as a player would see them
+    /// on this machine. Otherwise they are drawn in full, however long that takes.
+    /// </summary>
     public bool KeepsPace { get; set; }
 
     /// <summary>One picture, and a logic frame when it is due.</summary>
@@ -140,10 +147,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     public void Step(float? seconds = null)
     {
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
-        // First of all: whatever asks the window for its place hears of clicks that the library doesn't know yet.
+        // Input is read before the window is asked for its place: that would already note
+        // newer clicks, which the library's own state of the button doesn't show yet.
         ReadInput();
         NotePlace();
-        // Whoever takes fixed steps lets frames pass without a picture: that is no sleep.
+        // With fixed steps, the world may pass frames without a picture in between: that is no sleep.
         if (seconds == null) NoticeSleep();
         Watch(isPlayed: seconds == null);
 
@@ -164,7 +172,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (isMinimised || _world.IsPictureHeld && FitsWindow || seconds == null && IsStill())
         {
             // Nothing to draw anew: the window keeps its picture, and the machine rests.
-#pragma warning disable RS0030 // This is what makes the frames, and the library's own pause keeps a core busy.
+#pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
             Thread.Sleep(isMinimised ? 16 : 8);
 #pragma warning restore RS0030
             Raylib.PollInputEvents();
@@ -183,8 +191,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private int _shownWidth, _shownTimes;
 
     /// <summary>
-    /// The interface has not changed since two whole logic frames, so that smoothed motion has arrived, and no camera
-    /// draws a scene. Both buffers of the window have the picture by then.
+    /// Whether the window can keep its picture: the interface hasn't changed for two whole logic frames, so that
+    /// smoothed motion has arrived, and no camera draws a scene. Both buffers of the window have the picture by then.
     /// </summary>
     private bool IsStill()
     {
@@ -239,19 +247,22 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (!FillsScreen) _filled = null;
         else if (!minimised && _steps % 20 == 0) KeepFilling();
 
-        // The window may have been moved to another display. Behind other work the machine is needed for that.
+        // The window may have been moved to another display. While the player works with
+        // another window, fewer pictures are drawn, because the machine is needed there.
         if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MostBehind : MostFrames);
         _world.IsInFront = isInFront;
     }
 
-    /// <summary>Some displays don't know their own rate.</summary>
+    /// <summary>
+    /// Sets how many pictures are drawn a second at most. Some displays don't know their own rate: then this limit counts as theirs.
+    /// </summary>
     private void SetPace(int most)
     {
         Raylib.SetTargetFPS(most);
         _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, most) : most);
     }
 
-    /// <summary>Nobody says that the machine falls asleep, but time has gone on without a frame.</summary>
+    /// <summary>Notices that the machine has slept: nothing reports it, but time has gone on without a frame.</summary>
     private void NoticeSleep()
     {
         var now = MachineTime.Now;
@@ -309,6 +320,6 @@ internal interface ISceneRenderer : IDisposable
     /// <summary>One camera into its own target.</summary>
     void Draw(World world, Camera camera);
 
-    /// <summary>Lets go of what the last pictures did without.</summary>
+    /// <summary>Frees what the last pictures didn't need.</summary>
     void Forget();
 }

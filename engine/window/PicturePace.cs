@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Logic frames at 30 a second below pictures that come as often as the display wants them.</summary>
+/// <summary>Decides when a logic frame is due: 30 times a second, while pictures come as often as the display wants them.</summary>
 internal struct PicturePace
 {
     public const float LogicFrame = 1 / 30f;
@@ -8,7 +8,7 @@ internal struct PicturePace
     private float _waiting;
 
     /// <param name="seconds">Since the last picture.</param>
-    /// <returns>How long the logic frame is that is due before this one; none while the last one still serves.</returns>
+    /// <returns>The length in seconds of the logic frame that is due before this picture; null if none is.</returns>
     public float? Pass(float seconds)
     {
         _waiting += seconds;
@@ -19,7 +19,10 @@ internal struct PicturePace
         return step;
     }
 
-    /// <summary>The picture is one usual frame late, however long the last one was: else what moves would stop and leap.</summary>
+    /// <summary>
+    /// How far this picture stands between the last two logic frames, 0 to 1. It is always
+    /// 1/30 s late, however long the last frame was: otherwise what moves would stop and leap.
+    /// </summary>
     /// <param name="last">Seconds of the last logic frame.</param>
     public readonly float Blend(float last) => Math.Clamp(1 - (LogicFrame - _waiting) / last, 0, 1);
 }

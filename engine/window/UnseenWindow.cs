@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Steps a world as a window does, but draws nothing and needs no display. All that moves stands where it would be seen, for whoever
-/// measures that.
+/// Steps a world as a window does, but draws nothing and needs no display. All that
+/// moves has the place where it would be seen, so that its motion can be measured.
 /// </summary>
 public sealed class UnseenWindow : IDisposable
 {

@@ -73,7 +73,7 @@ public sealed class Piece
     }
 }
 
-/// <summary>Plays a piece with the voices that sounds are made of too.</summary>
+/// <summary>Plays a piece with the same voices that the game's sounds use.</summary>
 internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> voices, IReadOnlyDictionary<string, EngineSound> engines)
 {
     private const float Rate = SoundClip.Rate;
@@ -115,7 +115,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             tracks.Add((notes, options.Number("g", 0) + softer, options.Number("pan", 0), options.Has("duck")));
         }
 
-        // A few at a time, in the same places: each track of a long piece takes some 150 megabytes.
+        // A few tracks at a time, in the same buffers: each track of a long piece takes some 150 megabytes.
         var all = new Buses(frames);
         var places = new Buses[TracksAtOnce];
         foreach (var few in tracks.Index().Chunk(places.Length))
@@ -143,7 +143,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
         }
     }
 
-    /// <summary>Long notes make room for each kick and come back.</summary>
+    /// <summary>Lowers long notes at each kick of the drum, and lets them come back.</summary>
     private void Sink(Buses buses, List<float> kicks)
     {
         var level = new float[buses.Frames];
@@ -173,7 +173,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
         else Strum(voice, piece.Beats[what], chords, start, strength, notes);
     }
 
-    /// <summary>Chords lie under everything; a note that two of them share is not struck again.</summary>
+    /// <summary>Holds the chords for whole bars. A note that a chord shares with the one before isn't struck again.</summary>
     private void Hold(string voice, Range part, float[][] chords, float start, float strength, List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)

@@ -108,7 +108,7 @@ public sealed class EngineVoice
             _open.Set(_sound.OpenFrom * MathF.Pow(_sound.OpenTo / _sound.OpenFrom, (0.25f + 0.75f * _load) * _rev), 0.707f);
         }
 
-        var turns = Math.Max(_rev * _sound.Red, _sound.Idle) / 60 / SoundClip.Rate;    // a sample
+        var turns = Math.Max(_rev * _sound.Red, _sound.Idle) / 60 / SoundClip.Rate;    // per sample
         _phase += turns / 2 * _length;
         if (_phase >= 1)
         {

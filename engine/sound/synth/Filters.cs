@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A state-variable filter, 12 dB an octave, steady while its frequency moves.</summary>
+/// <summary>A state-variable filter, 12 dB an octave, stable while its frequency changes.</summary>
 internal struct StateFilter
 {
     private float _g, _k, _a1, _low, _band;
@@ -33,7 +33,7 @@ internal struct StateFilter
     public float Band(float x) => Step(x).Band * _k;
 }
 
-/// <summary>Second order, fixed.</summary>
+/// <summary>A second-order filter with a fixed frequency.</summary>
 internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
 {
     private double _x1, _x2, _y1, _y2;
@@ -86,7 +86,7 @@ internal static class Reverb
             for (var i = 0; i < 8; i++)
             {
                 var line = lines[i];
-                // Lengths that breathe a little keep the room from ringing.
+                // Lengths that vary a little keep the room from ringing.
                 var back = line.Length - 12 + 10 * MathF.Sin(n * sway[i] + i);
                 var place = at[i] - back;
                 if (place < 0) place += line.Length;

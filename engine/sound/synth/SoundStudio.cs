@@ -26,7 +26,10 @@ public sealed class SoundStudio
     public IReadOnlyList<SoundRecipe> Sounds { get; }
     public IReadOnlyList<Piece> Pieces { get; }
 
-    /// <summary>Electric cars pass with sounds of their own, but wait at the lights like all others.</summary>
+    /// <summary>
+    /// The classes of cars for which a sound is rendered. Electric cars have sounds
+    /// of their own while they drive, but share the recipe for the start of a race.
+    /// </summary>
     public static string[] ClassesOf(string sound) => sound == "raceStart" ? [.. Combustion, "electric"] : Combustion;
 
     /// <summary>Names of all files, each with the work that makes it.</summary>
@@ -98,10 +101,10 @@ public sealed class SoundStudio
         }
     }
 
-    /// <summary>Blends what rings on past the end into the beginning, at even power however alike the two are.</summary>
+    /// <summary>Blends what rings on past the end into the beginning. The loudness stays even, however alike the two are.</summary>
     private static float[] Close(float[] samples, int frames)
     {
-        // A handful of strokes would be blended with the silence behind them.
+        // A short loop has only a few strokes, which would be blended with the silence after them.
         if (frames < Join) return RingOn(samples, frames);
         double both = 0, one = 1e-9, two = 1e-9;
         for (var i = 0; i < Join * 2; i++)
@@ -152,7 +155,7 @@ public sealed class SoundStudio
             }
         }
 
-        // Filters come before the join, since they begin in silence: it would click.
+        // The loop is joined after the filters: they begin in silence, which would click at the join.
         samples = RingOn(samples, (int)(piece.Seconds * Rate));
 
         for (var pass = 0; pass < 2; pass++)

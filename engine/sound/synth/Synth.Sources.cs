@@ -31,7 +31,7 @@ internal sealed partial class Synth
             var place = voicesCount == 1 ? 0 : 2f * v / (voicesCount - 1) - 1;
             phases[v] = voicesCount == 1 ? 0 : Chance();
             tunes[v] = MathF.Pow(2, detune * place / 1200);
-            // Neighbours in tune stand on opposite sides.
+            // Voices next to each other in pitch stand on opposite sides.
             var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
             var power = 1.41421f / MathF.Sqrt(voicesCount);
             (lefts[v], rights[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
@@ -178,7 +178,7 @@ internal sealed partial class Synth
         }
     }
 
-    /// <summary>Nobody can be understood, but somebody speaks.</summary>
+    /// <summary>Renders something that sounds like speech, without words that could be understood.</summary>
     private void Speak(Layer layer, Strike strike, Buses buses)
     {
         var syllables = (int)layer.Number("say", 4);

@@ -13,7 +13,7 @@ internal readonly record struct Strike(float At)
     public float Length { get; init; }
     public float Strength { get; init; } = 1;
 
-    /// <summary>Sends of the caller that stand in for the layer's own.</summary>
+    /// <summary>The reverb that the calling layer asks for, in dB; null for this layer's own.</summary>
     public string? Room { get; init; }
 }
 
@@ -66,7 +66,10 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
 
     private uint _seed = (uint)seed * 2654435761 | 1;
 
-    /// <summary>What is struck now. A piece has thousands of notes, which would leave gigabytes behind one by one.</summary>
+    /// <summary>
+    /// The samples of the note that is being rendered. They are reused, because
+    /// a piece has thousands of notes, which would leave gigabytes behind.
+    /// </summary>
     private float[] _strike = [];
 
     /// <summary>0 to 1.</summary>
