@@ -1,6 +1,6 @@
 using System.Globalization;
 
-// Numbers read the same on every machine.
+// Numbers and dates have the same format on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 try
 {

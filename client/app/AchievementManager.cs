@@ -1,4 +1,4 @@
-/// <summary>Remembers for one run which achievements were reached. No service stands behind it that would keep or show them.</summary>
+/// <summary>Remembers until the game closes which achievements were reached. No service would store or show them.</summary>
 public sealed class AchievementManager : Component
 {
     public enum Achievement

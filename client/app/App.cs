@@ -4,15 +4,15 @@ using Career;
 using CVN.Utils;
 
 /// <summary>
-/// The application: owns what outlives a restart of the game, drives its state, and hears of pause, return and end. An
-/// error in the log ends the session here, in a dialog.
+/// The application: owns what survives a restart of the game, runs its states, and handles
+/// pause, return and end. After the first error in the log it opens a dialog that ends the game.
 /// </summary>
 public sealed class App : Component
 {
     public static App instance => Services.Current.App ?? throw new InvalidOperationException("The application has not been created yet.");
     public static bool IsActive() => Services.Exist && Services.Current.App != null;
 
-    /// <summary>After so long away the game starts afresh.</summary>
+    /// <summary>The game restarts if the player comes back after this long.</summary>
     public const double RestartAfterMinutes = 5;
 
     private const float RestartGuardSeconds = 2;
@@ -48,7 +48,10 @@ public sealed class App : Component
     public bool isBootingUp => mIsBootingUp;
     public bool isRestarting => mIsRestarting;
 
-    /// <summary>The game that was played is over, and about to be taken apart: nobody hears of it any more.</summary>
+    /// <summary>
+    /// Whether the current game is over and about to be taken apart for a
+    /// new login. Its pages stop, and answers of the backend are ignored.
+    /// </summary>
     public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { leadsToLogin: true };
 
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
@@ -130,7 +133,9 @@ public sealed class App : Component
 
     // ---- Pause, return, end ----
 
-    /// <summary>A clock that is put right is no absence; one that a film moves is.</summary>
+    /// <summary>
+    /// The time by which absences are measured. Correcting the machine's clock doesn't change it, but moving the clock in a film does.
+    /// </summary>
     private static TimeSpan Passed => MachineTime.Now + Services.Current.Clock.Moved;
 
     private void OnApplicationPause(bool paused)
@@ -168,7 +173,7 @@ public sealed class App : Component
         }
         if (stateManager.currentState is BootAppState boot)
         {
-            // One that has only just begun anew goes on.
+            // A start that was interrupted begins again, unless it has only just begun.
             if (!HasJustRestarted && boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
@@ -184,7 +189,7 @@ public sealed class App : Component
             notifications.Initialize();
     }
 
-    /// <summary>The run ends. What was still to be sent leaves now, and the run waits a moment for the answers.</summary>
+    /// <summary>Sends what is still waiting when the game closes. The game waits a moment for the answers.</summary>
     private void OnApplicationQuit()
     {
         if (!Game.IsActive()) return;
@@ -195,11 +200,14 @@ public sealed class App : Component
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
-        // A start that is broken off has only asked.
+        // A start that is broken off has only asked for data, so there is nothing to wait for.
         if (!isBootingUp) World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
     }
 
-    /// <summary>A race on this machine counts, however the player leaves the game. What a fault ended can't be raced on.</summary>
+    /// <summary>
+    /// Finishes a race on this machine without the player, so that it counts
+    /// however he leaves the game. After an error the race can't go on.
+    /// </summary>
     private void LeaveRace()
     {
         if (!mErrorShown && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
@@ -210,8 +218,8 @@ public sealed class App : Component
     private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < RestartGuardSeconds;
 
     /// <summary>Loads everything anew, through the login.</summary>
-    /// <param name="inCheckTimer">Not when it just did.</param>
-    /// <param name="inMarkRestartingApp">Leaves out what only belongs to a first start.</param>
+    /// <param name="inCheckTimer">Whether to do nothing if the game has only just restarted.</param>
+    /// <param name="inMarkRestartingApp">Whether to leave out what belongs only to a first start, like the legal notice.</param>
     public void RestartGame(bool inCheckTimer, bool inMarkRestartingApp)
     {
         if (inCheckTimer && HasJustRestarted) return;
@@ -230,21 +238,21 @@ public sealed class App : Component
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
         PlayFabUtils.ClearQueuedRequests();
-        // The picture that it waited for will not come any more.
+        // The old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
-        // A fault has ended with its game: what breaks in this one is told, and its races count.
+        // An error ends with its game: in the new one, errors are shown again and races count.
         mErrorShown = false;
     }
 
-    /// <summary>The bundles are there: what needs no game can load.</summary>
+    /// <summary>Call once the asset bundles are loaded. Loads what needs them, but not <see cref="Game"/>.</summary>
     public void OnPlayFabSync()
     {
         playerProfileManager.OnStart();
         carRenderManager.PrepareShapes();
     }
 
-    /// <summary>The home screen stands; only the first time counts.</summary>
+    /// <summary>Call when the home screen opens; only the first call does anything.</summary>
     public void OnStartupComplete()
     {
         if (mStartupTimer is not { } timer) return;
@@ -259,7 +267,7 @@ public sealed class App : Component
 
     private void UnhandledExceptionTrapper(LogLine line)
     {
-        // The first fault tells the story. Those that follow from it, the dialog's own among them, are only written.
+        // Only the first error is shown. Those after it often follow from it, even from its dialog, and are only logged.
         if (line.Level < LogLevel.Error || mErrorShown) return;
         mErrorShown = true;
         CrashReport.Write(line);
@@ -275,7 +283,7 @@ public sealed class App : Component
     private static void TriggerError(LogLine line) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
         .Show($"{line.Text}\n{string.Join('\n', CallsOf(line))}", true, QuitGame, Localisation.Localise(Texts.Quit));
 
-    /// <summary>Where it happened, the last call first, without those that only wrote it down.</summary>
+    /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
     private static IEnumerable<string> CallsOf(LogLine line) => line.Stack.Split('\n').Select(call => call.Trim())
         .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }

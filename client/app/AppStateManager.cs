@@ -28,7 +28,7 @@ public sealed class AppStateManager
     public T? GetState<T>() where T : AppState => mStates.OfType<T>().FirstOrDefault();
     public void ChangeState(AppState.StateType inState) => SetState(inState);
 
-    /// <summary>Entering the state that is current already leaves and enters it again.</summary>
+    /// <summary>If the state is already the current one, it is left and entered again.</summary>
     public void SetState(AppState.StateType inState)
     {
         if (mStateTimer != null)
@@ -67,7 +67,7 @@ public sealed class PlayingAppState : AppState
     }
 }
 
-/// <summary>Takes the player back into the race or lobby that the last run was torn from.</summary>
+/// <summary>Takes the player back into the race or lobby that he was in when the game was cut off.</summary>
 public sealed class ReconnectingGameAppState : AppState
 {
     public override StateType stateType => StateType.ReconnectingGame;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// From nothing, or from a restart, to a running game. Three machines go side by side and wait for each other: login and
-/// data, asset bundles, and the interface.
+/// Starts or restarts the game. Three state machines run side by side and
+/// wait for each other: login and data, asset bundles, and the interface.
 /// </summary>
 public sealed class BootAppState : AppState
 {
@@ -19,7 +19,7 @@ public sealed class BootAppState : AppState
 
     public const string SHOW_LOGIN_BUTTONS_KEY = PreferenceKeys.ShowLoginButtons;
 
-    /// <summary>So long the legal notice stands before the loading bar takes its place.</summary>
+    /// <summary>How long the legal notice is shown before the loading bar takes its place.</summary>
     private const float LegalNoticeSeconds = 3;
 
     private PlayfabState mPlayfabState;
@@ -40,7 +40,9 @@ public sealed class BootAppState : AppState
     public void SetIsReloggingIn(bool inValue) => mIsRelogging = inValue;
     public void IncrementStateComplete() => mStatesComplete++;
 
-    /// <summary>A start that was broken off must not go on in the next one, when its last answers come in.</summary>
+    /// <summary>
+    /// Makes an action do nothing if the game has restarted in the meantime: late answers to the old start must not drive the new one.
+    /// </summary>
     private Action InThisRun(Action action)
     {
         var run = mRun;
@@ -100,7 +102,7 @@ public sealed class BootAppState : AppState
 
     public override void Update()
     {
-        // Whoever isn't logged in yet is told by the login, which he can try again.
+        // Until the player is logged in, the login itself reports a lost connection, and he can try again.
         if (Game.IsActive()) NoInternetConnectionDialogBox.Tell();
         UpdateAssetsLoad();
         UpdatePlayfab();
@@ -115,7 +117,10 @@ public sealed class BootAppState : AppState
     public void GoToPlayFabLoginState() =>
         SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
 
-    /// <summary>Steps that end at once name the next one. Answers may enter a step from inside another's work.</summary>
+    /// <summary>
+    /// Enters a step, and then the next one as long as each ends at once.
+    /// An answer may call this while another step is still being entered.
+    /// </summary>
     public void SetPlayfabState(PlayfabState inState)
     {
         for (var next = inState; next != PlayfabState.None;)
@@ -127,7 +132,7 @@ public sealed class BootAppState : AppState
         }
     }
 
-    /// <returns>The next step where this one ends at once.</returns>
+    /// <returns>The next step if this one ends at once, otherwise <c>None</c>.</returns>
     private PlayfabState Enter(PlayfabState state)
     {
         switch (state)
@@ -204,7 +209,7 @@ public sealed class BootAppState : AppState
         Game.instance.inventoryManager.ValidatePlayerCards();
         Game.instance.popupNotificationQueue.RecallSeriesNews();
 
-        // What the last race did to drivers and parts needs somebody to happen to.
+        // The last race's effects on drivers and parts can only be applied once those are loaded.
         if (Game.instance.player.loginData.data is { } login)
         {
             PostRaceRewards.OnLogin(login);
@@ -277,7 +282,10 @@ public sealed class BootAppState : AppState
         SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
     }
 
-    /// <summary>Until somebody answers, on a machine whose language the game does not speak. Without a window nobody could.</summary>
+    /// <summary>
+    /// Whether to ask for a language: the game doesn't have the machine's, and the player
+    /// hasn't chosen one yet. Never without a window, because nobody could answer.
+    /// </summary>
     private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.SelectedLanguage)
         && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
 
@@ -376,7 +384,7 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                // It also uncovers the window, which a start that was broken off before it has left covered.
+                // Opening this page also uncovers the window, which is still covered if an earlier start was broken off before its first page.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);
@@ -389,7 +397,7 @@ public sealed class BootAppState : AppState
         }
     }
 
-    /// <summary>The legal notice gives way to the loading bar where the game still loads.</summary>
+    /// <summary>Replaces the legal notice with the loading bar once its time is over.</summary>
     private void CheckChangeLoginScreen()
     {
         var ui = UIManager.instance;

@@ -1,8 +1,8 @@
 using System.Globalization;
 
 /// <summary>
-/// Tells on the terminal which step each machine of the start enters, and what it waits for when nothing moves: no step
-/// gives up by itself, so a lost answer would show as nothing but a loading bar.
+/// Prints which step each state machine of the start enters, and what it waits for when nothing moves. No
+/// step gives up by itself, so otherwise a lost answer would only show as a loading bar that stands still.
 /// </summary>
 public static class BootTrace
 {

@@ -1,11 +1,11 @@
 using System.Text;
 
-/// <summary>What the game was doing, kept for the moment when it breaks.</summary>
+/// <summary>Keeps notes of what the game is doing, and writes them into a file when an error occurs.</summary>
 public static class CrashReport
 {
     public const string FileName = "last-error.txt";
 
-    /// <summary>None when nothing is kept.</summary>
+    /// <summary>The report's path; null if the game keeps no files.</summary>
     public static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, FileName) : null;
 
     public static void Note(string key, string value) => World.Current.CrashNotes[key] = value;
@@ -18,7 +18,7 @@ public static class CrashReport
         text.Append(new GameClock().UtcNow.ToString("u")).AppendLine();
         foreach (var (key, value) in World.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(line.Text).AppendLine(line.Stack);
-        // Paths tell what the player is called.
+        // Paths contain the player's user name.
         if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } home) text.Replace(home, "~");
         try
         {

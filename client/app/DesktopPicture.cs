@@ -18,7 +18,7 @@ public static class DesktopPicture
         }
     }
 
-    /// <returns>None where there is none, or none that can be read.</returns>
+    /// <returns>A PNG as base64; null if there is no picture or it can't be read.</returns>
     public static string? Read() => Places.Select(Read).FirstOrDefault(picture => picture != null);
 
     /// <summary>Cut to a square around its middle.</summary>

@@ -1,4 +1,4 @@
-/// <summary>Frees memory when the machine runs short, and mends what that took away from the cars of a race.</summary>
+/// <summary>Frees memory when the machine runs short of it, and then loads the liveries of a race's cars again.</summary>
 public sealed class MemoryManager : Component
 {
     public int mWarningHitCount { get; private set; }
@@ -54,7 +54,7 @@ public sealed class ANRSupervisorManager
     }
 }
 
-/// <summary>Shakes the gamepad as strongly as the player likes it.</summary>
+/// <summary>Makes the gamepad vibrate as strongly as the player has set it.</summary>
 public static class HapticManager
 {
     public enum VibrationRequest { None, VeryLow, Low, Medium, Warning, Failure }

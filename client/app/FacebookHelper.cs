@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Gets the pictures that players show each other: one after the other from the backend, and each only once. How long one is
-/// kept depends on where it was wanted.
+/// Loads other players' pictures from the backend, one after the other, and
+/// caches them. How long a picture is kept depends on where it was shown.
 /// </summary>
 public sealed class FacebookHelper
 {
@@ -29,7 +29,10 @@ public sealed class FacebookHelper
     private static string OwnID => MultiplayerClient.instance.data.mPlayfabPlayerID;
     private static bool ArePhotosOff => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
 
-    /// <summary>From anywhere; before the game has started there is nobody to ask.</summary>
+    /// <summary>
+    /// Finds a player's picture. If it has to be loaded first, <paramref name="answer"/> is called twice:
+    /// with null at once, and again when it is there. Before the game has started, it only gets null.
+    /// </summary>
     public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> answer)
     {
         if (App.IsActive() && Game.IsActive()) App.instance.facebookHelper.Find(id, address, answer);
@@ -68,10 +71,10 @@ public sealed class FacebookHelper
         if (IsPicture(address) && !ArePhotosOff) mPictureRequests.Enqueue(new(id, answer, AssignPriorityLevel(id)));
     }
 
-    /// <summary>No other address is ever asked: it would learn who looks.</summary>
+    /// <summary>Whether the address is one of the backend's. Others are never requested: they would learn who looks at the page.</summary>
     private static bool IsPicture(string? address) => address?.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal) == true;
 
-    /// <summary>One at a time, and never two in a second.</summary>
+    /// <summary>Requests the next picture: one at a time, and at most one a second.</summary>
     public void OnLateUpdate()
     {
         if (mWaitingForRequest || mPictureRequests.Count == 0 || Clock.RealTime < mNextRequestTime) return;
@@ -92,7 +95,7 @@ public sealed class FacebookHelper
         }
     }
 
-    /// <summary>The backend has checked how large it is; a changed one is checked again.</summary>
+    /// <summary>Decodes a picture; null if it isn't one of the right size. The backend checks that, too, but it might be a changed one.</summary>
     public static Sprite? Read(string? picture)
     {
         if (picture is not { Length: > 0 and <= ProfilePictures.LargestText }) return null;
@@ -116,18 +119,18 @@ public sealed class FacebookHelper
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
-            // There teams change places all the time.
+            // During a race, teams change places all the time, so their pictures are needed again and again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }
 
-    /// <summary>Back at the front, where boards have filled it.</summary>
+    /// <summary>Call when the player is back at the home screen. If there are too many pictures, drops all but those of friends.</summary>
     public void ClearCachedImages()
     {
         if (profilePictures.Count > MostPictures) Remove(Priority.LeaderBoard);
     }
 
-    /// <summary>The room with the others has been left.</summary>
+    /// <summary>Call when the player has left a lobby. Drops the pictures of the players in it.</summary>
     public void RemoveRaceImages()
     {
         foreach (var (id, picture) in profilePictures)

@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 using Backend;
 using Career;
 
-/// <summary>What a run of the game can be told from outside.</summary>
+/// <summary>Settings with which the game is started.</summary>
 public sealed record RunOptions
 {
     public int Width { get; init; } = 1280;
@@ -10,52 +10,55 @@ public sealed record RunOptions
     public string? Language { get; init; }
     public int? Seed { get; init; }
 
-    /// <summary>Where settings and career are kept; none is the player's own place.</summary>
+    /// <summary>Folder for settings and career; null for the player's usual one.</summary>
     public string? Profile { get; init; }
 
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
     public TimeSpan ClockAhead { get; init; }
 
-    /// <summary>What came out after the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
+    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
     public string? Published { get; init; }
 
-    /// <summary>Address of a backend that several games share; none is the game's own.</summary>
+    /// <summary>Address of a backend that several games share; null for the game's own.</summary>
     public string? Backend { get; init; }
 
-    /// <summary>Makes the way to a service that runs in this process.</summary>
+    /// <summary>Connects the game to a service that runs in the same process; null if there is none.</summary>
     public Func<IGameBackend>? Connect { get; init; }
 
-    /// <summary>Profile of another game on this machine that keeps this one's team.</summary>
+    /// <summary>Profile of another game on this machine, whose backend this one uses; null for none.</summary>
     public string? Neighbour { get; init; }
 
-    /// <summary>A new team has the first steps and the first series behind it.</summary>
+    /// <summary>Whether a new team begins with the first steps and the first series behind it.</summary>
     public bool IsSeasoned { get; init; }
 
-    /// <summary>A new career begins with the first steps; otherwise its team is founded already.</summary>
+    /// <summary>Whether a new career begins with the first steps; otherwise its team already exists.</summary>
     public bool FirstSteps { get; init; }
 
-    /// <summary>Somebody watches, so time passes by itself and not with the frames.</summary>
+    /// <summary>Whether the game runs in a window, in real time. Otherwise time passes with the frames.</summary>
     public bool HasWindow { get; init; }
 
-    /// <summary>Of a second game on this machine.</summary>
+    /// <summary>The profile of a second game on this machine.</summary>
     public static string SecondProfile => $"{UsualProfile}-second";
 
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "undercut");
 
-    /// <summary>Somebody has played here before.</summary>
+    /// <summary>Whether the player has a career on this machine.</summary>
     public static bool HasCareer => Directory.Exists(CareerIn(UsualProfile));
 
     public static string CareerIn(string profile) => Path.Combine(profile, "career");
 }
 
-/// <summary>The whole game, with its own backend in the same process. It needs no window.</summary>
+/// <summary>The whole game, normally with its own backend in the same process. It needs no window.</summary>
 public sealed class GameRun : IDisposable
 {
     private readonly RunOptions _options;
     private IGameBackend _backend;
 
-    /// <summary>Keeps a second window off the career. The game's own backend does so itself; a service would let both in.</summary>
+    /// <summary>
+    /// Keeps a second game from opening the same profile. Null with the game's own
+    /// backend, which locks the career itself; a shared service would let both in.
+    /// </summary>
     private FileStream? _lock;
 
     /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
@@ -70,7 +73,7 @@ public sealed class GameRun : IDisposable
     {
         var (now, pace) = (Services.Current.Clock.UtcNow, World.Pace);
         World.Quit();
-        // What it has to send still leaves.
+        // Let the game send what is still waiting.
         World.Until(() => World.ClosingWork.TrueForAll(ended => ended()), 60);
         Dispose();
         Start(_options with { ClockAhead = now - new GameClock().UtcNow });
@@ -125,10 +128,13 @@ public sealed class GameRun : IDisposable
         if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
     }
 
-    /// <summary>Where nobody catches a fault the window just goes. Its player has something to send all the same.</summary>
+    /// <summary>
+    /// After an exception that nothing catches, the window just disappears.
+    /// Writes a report all the same, and tells the player where it is.
+    /// </summary>
     private static void ReportTheEnd(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, fault) =>
     {
-        // It may have come on any thread.
+        // The exception may come from any thread, and these are set per thread.
         (World.Current, Services.Current) = (world, services);
         CrashReport.Write(new(LogLevel.Exception, "The game ended.", $"{fault.ExceptionObject}"));
         Platform.Tell(Localisation.With(Texts.SupportPage, CrashReport.File ?? CrashReport.FileName));
@@ -147,7 +153,7 @@ public sealed class GameRun : IDisposable
         }
     }
 
-    /// <summary>What happened to the storage is told once, when the player has arrived.</summary>
+    /// <summary>Tells the player what happened to the storage, as soon as the home screen is open.</summary>
     public static IEnumerator<Wait> Tell(Func<string> notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
@@ -156,12 +162,12 @@ public sealed class GameRun : IDisposable
 
     public World World { get; private set; }
 
-    /// <summary>Lets frames pass until a screen stands.</summary>
+    /// <summary>Runs frames until a screen is open. Returns false if that takes too long.</summary>
     /// <param name="patience">In seconds of game time.</param>
     public bool Until(string screen, float patience = 120) => World.Until(() => Stands(screen), (int)(patience * 30));
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
-    /// <param name="alone">Presses through the pages before the race too.</param>
+    /// <param name="alone">Whether to continue through the pages before the race, too. Otherwise that is left to the player.</param>
     public void RaceAtOnce(QuickRace race, bool alone = true)
     {
         UIManager.instance.Run(Steps());
@@ -182,7 +188,7 @@ public sealed class GameRun : IDisposable
     public void Dispose()
     {
         World.Dispose();
-        // Its races are driven to their end, and the backend takes their results.
+        // The match server finishes its races, so it has to stop while the backend can still store their results.
         Services.Current.OwnMatchServer?.Dispose();
         _backend.Dispose();
         _lock?.Dispose();

@@ -1,4 +1,4 @@
-/// <summary>The settings page's way to sound, picture, account and backend of the running game.</summary>
+/// <summary>Connects the settings page with the running game: its sound, graphics, account and backend.</summary>
 public sealed class LivePreferences : PreferencesBackend
 {
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
@@ -38,7 +38,10 @@ public sealed class LivePreferences : PreferencesBackend
         App.instance.pushNotifications.Initialize();
     }
 
-    /// <summary>The game's own backend keeps everything in one folder; that is what there is to take along.</summary>
+    /// <summary>
+    /// Opens the page for signing in. With the game's own backend, it shows
+    /// the data folder instead: that is all a player needs to move his career.
+    /// </summary>
     public override void ShowAccountManagement()
     {
         var dialogs = UIManager.instance.dialogBoxManager;
@@ -49,7 +52,7 @@ public sealed class LivePreferences : PreferencesBackend
     public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
     public override void SetDisplayFacebookPicture(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
 
-    /// <summary>Whoever wants to be seen reads first what others see.</summary>
+    /// <summary>Before his picture is shown to others, the player reads what they will see.</summary>
     public override void ToggleFacebookLogin()
     {
         if (Game.instance.retentionRewards.facebookRewards.canLink) UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount);

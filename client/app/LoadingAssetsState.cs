@@ -1,9 +1,9 @@
 using System.Globalization;
 
 /// <summary>
-/// Leads from one big phase to the next: loads what it needs and isn't there yet, enters the states that were set before,
-/// and lets go of what nobody needs any more. Between two races the pages of the menus stay, and <see cref="RaceAssets"/> build a race
-/// while its field comes together, so that there is hardly anything to wait for.
+/// Leads from one phase of the game to the next: unloads what isn't needed any more, loads what is missing,
+/// and enters the states that <see cref="SetPostLoadingStates"/> was given. The menus stay loaded, and
+/// <see cref="RaceAssets"/> build a race while its field comes together, so that there is hardly any wait.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
 {
@@ -38,25 +38,25 @@ public sealed class LoadingAssetsState : AppState
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
         mEntered = Clock.RealTime;
-        // A game that starts anew brings the player's own team along.
+        // A restart loads the player's own team anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
-        // A restart out of an early boot has no loading screen yet, and what is shown then stays.
+        // A restart early in the boot has no loading screen yet, so the current page stays.
         if (UI is not { isReady: true } ui) return;
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        // Also while another page still fades in, which must not outlive the game that it shows.
+        // Also if another page is still fading in: it must not outlive the game that it shows.
         else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
-    /// <summary>What was asked for last has to be done before the login reads what the player has.</summary>
+    /// <summary>Whether a new login has to wait because requests are still open: they must be done before it reads the player's data.</summary>
     private bool IsPaying => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEntered < LongestWait;
 
     private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
-    /// <summary>The way home needs no page of its own.</summary>
+    /// <summary>Whether the game can go home without a loading page.</summary>
     private bool IsHomeReady => LeadsHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
@@ -92,7 +92,7 @@ public sealed class LoadingAssetsState : AppState
         }
     }
 
-    // ---- Away with the old ----
+    // ---- Unloading ----
 
     private void Unload()
     {
@@ -100,15 +100,16 @@ public sealed class LoadingAssetsState : AppState
         if (!mWaitForEventTeamReset && mGameStateToSet == EGameState.Frontend && Game.IsActive()
             && MultiplayerClient.instance.data.mGameMode == GameModes.Event)
         {
-            // The team of an event race gives way to the player's own.
+            // An event may lend a team, so the player's own has to be loaded again.
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
-            // The login says what is wrong, and tries again.
+            // If that fails, the game restarts: the login reports what is wrong, and tries again.
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
-        // A race's page may still come into view, but nobody takes it away. Before the first page the start has covered the screen.
+        // Wait until the loading page covers the screen. That isn't needed on the way to a race,
+        // where no page is unloaded, nor before the first page, when the screen is covered anyway.
         if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeReady) return;
 
         mLoadCircuit = false;
@@ -155,7 +156,7 @@ public sealed class LoadingAssetsState : AppState
         mWaitForUnloadLiveries = false;
     }
 
-    // ---- In with the new ----
+    // ---- Loading ----
 
     private void Load()
     {
@@ -199,12 +200,12 @@ public sealed class LoadingAssetsState : AppState
         mState = GState.None;
         (mAppStateToSet, mGameStateToSet, mScreenSetToLoad) = (StateType.None, EGameState.None, UIScreenSet.Type.NotSet);
 
-        // Forgotten first: the next states may start the next transition.
+        // The fields were reset first, because the next states may start another transition.
         if (appState != StateType.None) App.instance.stateManager.SetState(appState);
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // The way has led back to the page on which it began: a room hears of nobody until it is entered again.
+        // The player is back on the page that was open before. It has to be entered again: a lobby gets no updates until then.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -1,13 +1,13 @@
 using Backend;
 using Career;
 
-/// <summary>What the storage has to say, in the player's language.</summary>
+/// <summary>Texts about problems with the storage or the service, in the player's language.</summary>
 public static class StorageWords
 {
-    /// <summary>None for what has nothing to do with it.</summary>
+    /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
     public static string? Of(int code) => code switch
     {
-        // Players can't make room there, nor start it anew.
+        // Players can neither free disk space on a shared service nor restart it.
         BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
@@ -23,7 +23,7 @@ public static class StorageWords
     public static string Of(StorageNotice notice) =>
         Localisation.With(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
-    /// <summary>What a login says of records that didn't read.</summary>
+    /// <summary>What a player is told when some of his records couldn't be read at the login. A negative number means that they begin anew.</summary>
     public static string OfRecords(int hoursLost) => Localisation.With(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
@@ -62,7 +62,7 @@ public sealed class ProblemRun : IDisposable
         }
         catch (NoDisplayException)
         {
-            // The console has it.
+            // Without a display, the player has to read the problem on the console.
         }
     }
 

@@ -1,4 +1,4 @@
-/// <summary>The way to a review, for pages that a player reaches in a good mood. It leads to a question of our own.</summary>
+/// <summary>Asks the player for a review, on pages that he reaches in a good mood. Opens the game's own dialog, not that of a store.</summary>
 public sealed class ReviewManager
 {
     private const string Question = "question";
@@ -9,7 +9,7 @@ public sealed class ReviewManager
 
     public void LaunchReviewFlow(string review) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
-    /// <summary>Runs while the page is looked at, so that the way is open when it is left.</summary>
+    /// <summary>Call when the page opens: prepares the question, so that it can be asked when the player leaves.</summary>
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;
@@ -19,7 +19,7 @@ public sealed class ReviewManager
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
-    /// <returns>Whether this press was for the review; the next one leaves the page.</returns>
+    /// <returns>Whether the player is asked now. If so, the page stays open until he presses again.</returns>
     public bool TryToAsk()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;

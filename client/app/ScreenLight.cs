@@ -2,8 +2,8 @@ using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Tmds.DBus.Protocol;
 
-/// <summary>Keeps the screen from going dark while the game is in front: a race is watched without a touch.</summary>
-/// <param name="bus">Where the desktop of Linux listens; none without a session.</param>
+/// <summary>Keeps the screen from turning off while the game is in front, because players watch a race without touching anything.</summary>
+/// <param name="bus">Address of the D-Bus session on Linux; null if there is none.</param>
 public sealed partial class ScreenLight(string? bus)
 {
     private const string Name = "org.freedesktop.ScreenSaver", Path = "/org/freedesktop/ScreenSaver";
@@ -30,7 +30,10 @@ public sealed partial class ScreenLight(string? bus)
         }
     }
 
-    /// <summary>A desktop holds to the wish as long as whoever had it stays on the line.</summary>
+    /// <summary>
+    /// Asks a Linux desktop to keep the screen on, or to stop doing so.
+    /// The request holds as long as the returned connection stays open.
+    /// </summary>
     private static async Task<DBusConnection?> Wish(Task<DBusConnection?> before, string bus, bool lit)
     {
         (await before.ConfigureAwait(false))?.Dispose();
@@ -45,7 +48,7 @@ public sealed partial class ScreenLight(string? bus)
         }
         catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
         {
-            // This desktop has nobody who darkens the screen.
+            // This desktop has no screen saver to ask.
             line?.Dispose();
             return null;
         }

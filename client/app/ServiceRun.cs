@@ -4,7 +4,7 @@ using System.Security.Cryptography;
 using Backend;
 using Career;
 
-/// <summary>What a service can be told from outside.</summary>
+/// <summary>Settings with which a service is started.</summary>
 public sealed record ServeOptions
 {
     /// <summary>The same at every start, so that addresses keep working.</summary>
@@ -13,25 +13,25 @@ public sealed record ServeOptions
     public TimeSpan ClockAhead { get; init; }
     public string? Published { get; init; }
 
-    /// <summary>The name by which other machines reach this one; none serves this machine alone.</summary>
+    /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
     public string? Host { get; init; }
 
     /// <summary>A file with certificate and key, in place of the one that the service makes itself.</summary>
     public string? Certificate { get; init; }
 
-    /// <summary>Where the PostgreSQL database is that several services share; none keeps a file in the profile.</summary>
+    /// <summary>Connection string of a PostgreSQL database that several services share; null to keep the careers in a file in the profile.</summary>
     public string? Database { get; init; }
 
-    /// <summary>Copies everything into that file, in place of serving.</summary>
+    /// <summary>If set, everything is copied into this file, and no service starts.</summary>
     public string? Backup { get; init; }
 
-    /// <summary>Goes back to what that file holds, in place of serving.</summary>
+    /// <summary>If set, everything is restored from this file, and no service starts.</summary>
     public string? Restore { get; init; }
 }
 
 /// <summary>
-/// The game's services without a game: they run until the process is asked to stop, and finish what they are at. Whatever else
-/// is served here is started in <see cref="Start"/>.
+/// Runs the game's services without a game, until the process is asked to stop; races that
+/// are under way are finished first. Every service is started in <see cref="Start"/>.
 /// </summary>
 public sealed class ServiceRun : IDisposable
 {
@@ -51,7 +51,7 @@ public sealed class ServiceRun : IDisposable
         --published DIR               reads news, events and other configuration from this folder
         """;
 
-    /// <summary>The game's own career stays free beside it.</summary>
+    /// <summary>The profile of a service. It isn't the game's, so that both can run on one machine.</summary>
     public static string UsualProfile => $"{RunOptions.UsualProfile}-service";
 
     private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), Moment = TimeSpan.FromSeconds(0.25), BetweenTries = TimeSpan.FromSeconds(5);
@@ -136,8 +136,11 @@ public sealed class ServiceRun : IDisposable
             new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Complain };
     }
 
-    /// <summary>A machine that starts anew may have its database a little later, and a full disk is cleared at some time.</summary>
-    /// <returns>None when it was asked to stop before there was one.</returns>
+    /// <summary>
+    /// Opens the careers. Keeps trying: after a reboot the database may start
+    /// later than the service, and a full disk will be cleared at some time.
+    /// </summary>
+    /// <returns>Null if the process was asked to stop before the careers could be opened.</returns>
     private GameServer? OpenCareers()
     {
         do
@@ -158,7 +161,7 @@ public sealed class ServiceRun : IDisposable
         return null;
     }
 
-    /// <summary>Serves until it is asked to stop. Races that run then are raced to their end, unless it is asked again.</summary>
+    /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
     private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, Foresight ahead)
     {
         var (calls, late) = (0L, 0L);
@@ -208,7 +211,10 @@ public sealed class ServiceRun : IDisposable
     }
 }
 
-/// <summary>What will stop a service if nobody sees to it, said while there is time, and not more often than it gets worse.</summary>
+/// <summary>
+/// Warns of what will soon harm the service: clocks that differ, a disk that fills up,
+/// a certificate that runs out. Repeats a warning only when things have become worse.
+/// </summary>
 public sealed class Foresight(string folder, ServiceCertificate? certificate, TimeProvider clock)
 {
     private const long Scarce = 1 << 30;
@@ -218,7 +224,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
     private int _days = DaysToRenew + 1;
     private TimeSpan _apart;
 
-    /// <param name="apart">How far this machine's clock is from that of the others who share the careers.</param>
+    /// <param name="apart">How far this machine's clock and that of the shared database are apart.</param>
     public void Look(Action<string> warn, TimeSpan apart)
     {
         if (apart < TimeSpan.FromMinutes(1)) _apart = default;
@@ -242,7 +248,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
     }
 }
 
-/// <summary>What whoever keeps a service reads, each line with its time. What comes again within a minute is only counted.</summary>
+/// <summary>The log for the person who runs a service, each line with its time. An error that comes again within a minute is only counted.</summary>
 public sealed class ServiceJournal(TimeProvider clock)
 {
     private const int MostProblems = 50;
@@ -252,7 +258,7 @@ public sealed class ServiceJournal(TimeProvider clock)
 
     public void Say(string text) => Write(Console.Out, Line(text));
 
-    /// <returns>Whether somebody can read it. A full disk takes no journal either, and the service goes on.</returns>
+    /// <returns>Whether the text could be written. A full disk takes no log either, but the service has to go on.</returns>
     public static bool Write(TextWriter to, string text)
     {
         try
@@ -277,7 +283,7 @@ public sealed class ServiceJournal(TimeProvider clock)
 
     private string Line(string text) => $"{clock.GetLocalNow():yyyy-MM-dd HH:mm:ss}  {text}";
 
-    /// <summary>Since it was asked last.</summary>
+    /// <summary>The number of errors since the last call.</summary>
     public int CountProblems()
     {
         lock (_told)

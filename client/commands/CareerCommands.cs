@@ -1,4 +1,4 @@
-/// <summary>What the desktop would tell.</summary>
+/// <summary>Prints the reminders that the desktop would show if the game were closed now.</summary>
 public sealed class RemindersCommand : ICommand
 {
     public string Help => "./play --reminders                  lists the notifications that you would get if you closed the game now";
@@ -14,7 +14,7 @@ public sealed class RemindersCommand : ICommand
     }
 }
 
-/// <summary>Tells it when the time has come; the game leaves it behind when it closes.</summary>
+/// <summary>Runs on after the game has closed, and shows its reminders when they are due.</summary>
 public sealed class RemindCommand : ICommand
 {
     public string Help => "";
@@ -22,7 +22,7 @@ public sealed class RemindCommand : ICommand
     public int? Run(Options options) => options.Words is ["--remind", var list] ? Notifier.Stay(list, options.ClockAhead) : null;
 }
 
-/// <summary>The first steps, killed at each of them.</summary>
+/// <summary>Checks that a newcomer's first steps survive when the game is killed at each of them.</summary>
 public sealed class SurviveCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
@@ -30,7 +30,7 @@ public sealed class SurviveCommand : ICommand
     public int? Run(Options options) => options.Words is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
 }
 
-/// <summary>All that people write and ask.</summary>
+/// <summary>Prints all that people write and ask during a career, and counts what is repeated.</summary>
 public sealed class PaddockCommand : ICommand
 {
     public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";
@@ -47,7 +47,7 @@ public sealed class PaddockCommand : ICommand
     }
 }
 
-/// <summary>How long frames take. Its line of help stands with the pictures of races.</summary>
+/// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.Help"/>.</summary>
 public sealed class BenchCommand : ICommand
 {
     public string Help => "";

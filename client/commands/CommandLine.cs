@@ -1,14 +1,14 @@
 /// <summary>Something that the game can be asked to do when it starts.</summary>
 public interface ICommand
 {
-    /// <summary>What to type for it, a line each; empty for what only programs ask.</summary>
+    /// <summary>This command's lines in the output of <c>--help</c>; empty if it has none.</summary>
     string Help { get; }
 
-    /// <returns>The exit code; none when the words ask for something else.</returns>
+    /// <returns>The exit code; null if the arguments ask for something else.</returns>
     int? Run(Options options);
 }
 
-/// <summary>Finds what the game is asked to do among the words with which it was started.</summary>
+/// <summary>Runs the command that the arguments ask for.</summary>
 public static class CommandLine
 {
     private static readonly ICommand[] Commands =

@@ -44,7 +44,7 @@ public sealed class FilmGameCommand : ICommand
         }
         catch (OperationCanceledException asked)
         {
-            // As when a player closes the game: what it has to send still leaves.
+            // Close the game as a player would, so that it still sends what is waiting.
             window!.Run();
             failures = script == "-" ? [] : [asked.Message];
         }
@@ -52,7 +52,7 @@ public sealed class FilmGameCommand : ICommand
         return FilmCommand.Report(failures);
     }
 
-    /// <summary>A step may last for minutes: it ends between two frames.</summary>
+    /// <summary>Ends the film when a signal asks for it. Checks before every frame, because a step can last for minutes.</summary>
     private static void EndWhenAsked(World world, GameWindow window)
     {
         var (pace, isEnding) = (world.Pace, false);

@@ -1,4 +1,4 @@
-/// <summary>What the game was told when it started: options, and the words between them that say what it should do.</summary>
+/// <summary>The command line: options, and the other arguments, which say what the game should do.</summary>
 public sealed class Options
 {
     public const string Help = """
@@ -44,7 +44,7 @@ public sealed class Options
         }
     }
 
-    /// <summary>All that belongs to no option.</summary>
+    /// <summary>The arguments that belong to no option.</summary>
     public List<string> Words { get; } = [];
 
     public int Width => _game.Width;
@@ -56,13 +56,13 @@ public sealed class Options
     /// <summary>Whether the player says how large the window is.</summary>
     public bool IsSized { get; private set; }
 
-    /// <summary>Time passes as on the clock, not with the frames.</summary>
+    /// <summary>Whether films run in real time.</summary>
     public bool IsLive { get; private set; }
 
-    /// <summary>Where to keep what would be heard.</summary>
+    /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
     public string? Heard { get; private set; }
 
-    /// <summary>The race to begin with; none begins with the career.</summary>
+    /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _race == null ? null : QuickRace.At(_race, _laps, _weather);
 
     public ServeOptions Service => _service with
@@ -106,7 +106,7 @@ public sealed class Options
             case "--trace-match": TrafficLogger.Enabled = true; break;
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
-            // Services that were set up earlier are started with the port right behind.
+            // Services that were set up earlier are started with the port right after --serve.
             case "--serve" when _at + 1 < _args.Length && ushort.TryParse(_args[_at + 1], out var port):
                 _service = _service with { Port = port };
                 Words.Add(word);
@@ -131,7 +131,7 @@ public sealed class Options
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
         : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
 
-    /// <summary>Like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.</summary>
+    /// <summary>How far the clock is to run ahead. Takes a time span like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.</summary>
     private static TimeSpan ReadTime(string text)
     {
         if (DateTime.TryParseExact(text, "s", null, System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal, out var moment))
@@ -148,7 +148,9 @@ public sealed class Options
         return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000 ? time : throw new FormatException();
     }
 
-    /// <summary>For what presses and pays as it likes, or needs a career that has just begun: never the player's own, unless it is named.</summary>
+    /// <summary>
+    /// Uses a temporary career, unless a profile was named. For commands that need a new career, or that press and spend as they like.
+    /// </summary>
     public void LeaveCareerAlone()
     {
         if (_game.Profile != null) return;
@@ -162,14 +164,14 @@ public sealed class Options
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Somebody looks into it. The system cleans up one day.
+                // The folder is open in another program. The system will clean it up some day.
             }
         };
     }
 
     public GameRun StartGame(bool hasWindow = false)
     {
-        // Nobody's career begins because he looks what it would bring: its first steps would be gone.
+        // A command without a window must not create the player's own career: it would begin without the first steps.
         if (!hasWindow && _game is { Backend: null, Neighbour: null } && !RunOptions.HasCareer) LeaveCareerAlone();
         return new(_game with
         {
@@ -179,6 +181,6 @@ public sealed class Options
         });
     }
 
-    /// <summary>The pages without a game behind them.</summary>
+    /// <summary>Starts only the interface, with sample data instead of a game.</summary>
     public InterfaceRun StartInterface(bool live = false) => new(Width, Height, _game.Language, _game.Seed ?? 1, _game.Profile, live);
 }

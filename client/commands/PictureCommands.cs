@@ -1,4 +1,4 @@
-/// <summary>The interface's parts to leaf through and to press.</summary>
+/// <summary>Shows the components of the interface, to page through and try out.</summary>
 public sealed class GalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
@@ -48,7 +48,7 @@ public sealed class ContactSheetCommand : ICommand
     }
 }
 
-/// <summary>Pictures of the teams that won, as the backend keeps them for its boards.</summary>
+/// <summary>Takes pictures of the teams that won the last tournament, and prints the folder in which they are kept.</summary>
 public sealed class WinnersCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";

@@ -11,7 +11,7 @@ public sealed class PlayCommand : ICommand
     public int? Run(Options options)
     {
         if (options.Words is not ([] or [_]) || !options.Words.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
-        // Who tries a race before anything else has the first steps of his career still before him.
+        // A player who tries a race before he has a career gets a temporary one, so that his own still begins with the first steps.
         if (options.Race != null && !RunOptions.HasCareer) options.LeaveCareerAlone();
         return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
@@ -20,7 +20,7 @@ public sealed class PlayCommand : ICommand
         });
     }
 
-    /// <summary>Until the player closes it.</summary>
+    /// <summary>Shows a run in a window until the player closes it. Returns the exit code.</summary>
     public static int InWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
     {
         try
@@ -35,7 +35,7 @@ public sealed class PlayCommand : ICommand
         }
         catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
-            // Whoever started it by its icon sees no console.
+            // A player who started the game by its icon sees no console, so a window shows him the problem.
             ServiceJournal.Write(Console.Error, problem.Message);
             ProblemRun.Show(problem);
             return 3;

@@ -1,4 +1,4 @@
-/// <summary>Presses whatever can be pressed, and tells what doesn't hold then.</summary>
+/// <summary>Presses buttons at random, and reports each fault as a film that reproduces it.</summary>
 public sealed class PressCommand : ICommand
 {
     private static readonly Dictionary<string, Func<Walk>> Places = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };

@@ -1,7 +1,7 @@
 /// <summary>The service that several games share, without a window.</summary>
 public sealed class ServeCommand : ICommand
 {
-    /// <summary>Stands among the options.</summary>
+    /// <summary>Explained in <see cref="Options.Help"/>.</summary>
     public string Help => "";
 
     public int? Run(Options options)

@@ -1,7 +1,10 @@
 using System.Diagnostics;
 using System.Text.RegularExpressions;
 
-/// <summary>What to type for the game and the service: beside their sources a script each, in an archive the game itself.</summary>
+/// <summary>
+/// What to type to start the game and the service: their scripts in a
+/// copy of the sources, the game's own program in a released archive.
+/// </summary>
 public static partial class StartCommand
 {
     private const string GameScript = "./play", ServiceScript = "./serve";
@@ -12,11 +15,11 @@ public static partial class StartCommand
     public static string Game => IsPackaged ? Packaged : GameScript;
     public static string Service => IsPackaged ? $"{Packaged} --serve" : ServiceScript;
 
-    /// <summary>This program once more, told something else.</summary>
+    /// <summary>How to start this program again with other arguments.</summary>
     public static ProcessStartInfo Again(params string[] words) =>
         new(Environment.ProcessPath!, IsPackaged ? words : [typeof(StartCommand).Assembly.Location, .. words]);
 
-    /// <summary>A list of options as it holds here. What they mean stays in its column.</summary>
+    /// <summary>Puts the commands that work here into a help text, and keeps its columns aligned.</summary>
     public static string Explain(string help) =>
         IsPackaged ? Option().Replace(help, $"{Packaged}$1").Replace(GameScript, Packaged).Replace(ServiceScript, Service) : help;
 

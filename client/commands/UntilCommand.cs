@@ -1,7 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>Plays without a window until a screen stands.</summary>
+/// <summary>Runs the game without a window until a screen is open, and prints how long that took.</summary>
 public sealed class UntilCommand : ICommand
 {
     public string Help => "./play --until HomeScreen           starts without a window, quits when this screen has opened, and prints how long that took";

@@ -34,7 +34,9 @@ public static class Debug
         Log(exception.StackTrace ?? "");
     }
 
-    /// <summary>Says what the reader may rely on; nothing is checked. <see cref="GameUtility.Assert(bool)"/> reports.</summary>
+    /// <summary>
+    /// Only tells the reader what is assumed: nothing is checked. <see cref="GameUtility.Assert(bool)"/> reports a wrong assumption.
+    /// </summary>
     public static void Assert(bool condition) { }
     public static void Assert(bool condition, object? message) { }
     public static void AssertFormat(bool condition, string message, params object?[] values) { }
@@ -60,7 +62,7 @@ public static class Debug
         false;
 #endif
 
-    /// <summary>A line in the world for whoever looks into a fault; drawn by whatever 3D view listens.</summary>
+    /// <summary>A line in the 3D world that helps with debugging. Any 3D view can draw it by handling <see cref="LineDrawn"/>.</summary>
     public readonly record struct Line(Vector3 Start, Vector3 End, SKColor Color, float Duration, bool DepthTest);
 
     public static event Action<Line>? LineDrawn;

@@ -1,9 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Colours by rule: of money, of skills, and of text on a coloured ground.</summary>
+/// <summary>The colours for the values of stats.</summary>
 public static partial class GameUtility
 {
-    /// <summary>The first entry of the table is for the highest values.</summary>
+    /// <summary>The colour for a stat from 0 to <paramref name="maximum"/>. The first of the bands is for the highest values.</summary>
     public static SKColor GetFrontEndStatColor(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
         StatBand(stat, maximum, bands).colour;
 

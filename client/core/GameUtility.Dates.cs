@@ -82,7 +82,7 @@ public static partial class GameUtility
     public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
     public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);
 
-    /// <summary>The season ends every Sunday at 23:59:59 server time. Answers in the device's UTC.</summary>
+    /// <summary>The end of the season in UTC, on the device's clock. It ends every Sunday at 23:59:59 server time.</summary>
     public static DateTime GetNextSeasonTime()
     {
         var end = ServerTime.GetCurrentServerTime().Date.AddDays(1).AddSeconds(-1);
@@ -114,7 +114,7 @@ public static partial class GameUtility
         AppendMonthAndYear(builder, date);
     }
 
-    /// <summary>5th March and 5. März, but 5 mars, and yet 1er mars.</summary>
+    /// <summary>Whether the day of the month is written as an ordinal: 5th March and 5. März, but 5 mars, and yet 1er mars.</summary>
     private static bool IsDayCounted(int day) => Localisation.GetCurrentLanguageColumnName() switch
     {
         "English" or "German" => true,

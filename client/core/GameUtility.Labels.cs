@@ -1,6 +1,6 @@
 using System.Text;
 
-/// <summary>Writes texts and numbers into labels. Labels compare, so an unchanged refresh writes nothing.</summary>
+/// <summary>Writes texts and numbers into labels. Labels ignore a text that they already show, so that an unchanged refresh costs little.</summary>
 public static partial class GameUtility
 {
     public static void SetOptionalText(Label? field, string? text)
@@ -36,7 +36,7 @@ public static partial class GameUtility
         for (var i = 0; i < fields?.Count; i++) SetOptionalText(fields[i], text);
     }
 
-    /// <summary>An unknown key shows itself.</summary>
+    /// <summary>If the key is unknown, the key itself is shown.</summary>
     public static void SetOptionalTextLocalise(Label? field, string? key, object? about = null) => Localisation.Localise(key, field, about);
 
     // Numbers
@@ -75,7 +75,7 @@ public static partial class GameUtility
 
     public static void SetSessionTimeText(float inTime, Label? field) => Write(field, inTime, GetSessionTimeText);
 
-    /// <summary>A position of 0 is none yet.</summary>
+    /// <summary>A position of 0 means that there is none yet.</summary>
     public static void OrdinalStringSetRichText(int inNumber, Label? field)
     {
         if (inNumber == 0) SetOptionalText(field, "-");

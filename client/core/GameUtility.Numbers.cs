@@ -64,7 +64,7 @@ public static partial class GameUtility
     public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
     public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
 
-    /// <summary>An amount of money wherever it stands by itself: 12.48M, with a sign +270K.</summary>
+    /// <summary>An amount of money without an icon: 12.48M, or +270K if it was won.</summary>
     public static string Money(long thousands, bool won = false)
     {
         var text = new StringBuilder(won && thousands >= 0 ? "+" : "");
@@ -72,7 +72,7 @@ public static partial class GameUtility
         return text.ToString();
     }
 
-    /// <summary>The same with the sign of money.</summary>
+    /// <summary>An amount of money with the icon of the currency.</summary>
     public static string Cash(long thousands, bool won = false) => $"{CashIcon} {Money(thousands, won)}";
 
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);

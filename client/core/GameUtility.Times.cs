@@ -1,6 +1,6 @@
 using System.Text;
 
-/// <summary>Texts of durations, lap times, gaps and the session clock. All real numbers are single-precision seconds.</summary>
+/// <summary>Texts of durations, lap times, gaps and the session clock. All floats are seconds.</summary>
 public static partial class GameUtility
 {
     /// <summary>A countdown in its two largest units, such as days and hours; never below 0.</summary>
@@ -23,7 +23,9 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    /// <summary>Whether another second has begun since this was last asked, for what has more to do then than to write: a label knows by itself what is new.</summary>
+    /// <summary>
+    /// Whether another second has begun since the last call. Labels don't need this, because they ignore a text that they already show.
+    /// </summary>
     public static bool IsNewSecond(this TimeSpan left, ref int last)
     {
         if ((int)left.TotalSeconds == last) return false;
@@ -101,12 +103,15 @@ public static partial class GameUtility
         else Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
     }
 
-    /// <summary>Between two times as they are written: 6.3 and 5.4 are 0.9 apart, whatever stands behind them.</summary>
+    /// <summary>
+    /// The difference between two times as they are written, with one decimal
+    /// place: 6.3 and 5.4 are 0.9 apart, whatever their other digits.
+    /// </summary>
     public static float WrittenGain(float after, float before)
     {
         return (float)(Written(after) - Written(before));
 
-        // As texts round: 5.65 is often a little less in a float, and written as 5.7 all the same.
+        // Rounds as texts do: in a float, 5.65 is often a little less, but it is written as 5.7 all the same.
         static decimal Written(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 

@@ -26,7 +26,7 @@ public static partial class GameUtility
     public static object? ConvertStringToObject(string text, Type type) =>
         TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text);
 
-    /// <summary>Parts of about as many words each; parts after the last word are none.</summary>
+    /// <summary>Splits a text into parts with about the same number of words. Parts for which no words are left are null.</summary>
     public static string?[] EvenlySplitString(string text, int inDivisions)
     {
         var words = text.Split(' ');
@@ -37,10 +37,10 @@ public static partial class GameUtility
         return parts;
     }
 
-    /// <summary>Some have not named theirs yet.</summary>
+    /// <summary>The name of a team. Those that have none yet get a placeholder.</summary>
     public static string TeamName(string? name) => string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
 
-    /// <summary>As it was published last; before the login, as it was installed.</summary>
+    /// <summary>A text from a bundle as it was last published; before the login, as it was installed.</summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
         (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)
         ?? Content.Asset<string>(filename, bundle);

@@ -6,8 +6,8 @@ using System.Text.RegularExpressions;
 using SkiaSharp;
 
 /// <summary>
-/// What no part of the game calls. It stands apart, so that whoever looks for a helper finds those in use. Whoever takes one from here
-/// moves it to its subject.
+/// Helpers that no part of the game calls. They are kept apart, so that those in
+/// use are easier to find. If you need one, move it to the file of its subject.
 /// </summary>
 public static partial class GameUtility
 {
@@ -192,7 +192,7 @@ public static partial class GameUtility
     public static void SetOptionalTweetHandle(Label? field, string handle) =>
         Write(field, handle, static (text, of) => text.Append('@').Append(of));
 
-    /// <summary>Marks money that is shown without having been paid for.</summary>
+    /// <summary>For debugging: highlights amounts that are shown but haven't been paid.</summary>
     public static void DebugColourMoney(Label? field, bool changeColour)
     {
         if (changeColour) SetTextColour(field, SKColors.Magenta);
@@ -274,7 +274,7 @@ public static partial class GameUtility
         view.Content.Rect.Position = position;
     }
 
-    /// <summary>Gives a view its spring back after some frames, also when it is switched off before.</summary>
+    /// <summary>Restores a view's elasticity after some frames, or as soon as the view is switched off.</summary>
     public static IEnumerator<Wait> ResetElasticity(ScrollView? view, int inFrameWait)
     {
         if (!view.IsAlive()) yield break;
@@ -424,7 +424,7 @@ public static partial class GameUtility
     public static int GenerateRating(int inGuideRating) => Math.Clamp(
         GetRandomInc(inGuideRating - MaxPersonRatingDelta, inGuideRating + MaxPersonRatingDelta), MinRating, MaxRating);
 
-    /// <summary>Beyond one end stands the other.</summary>
+    /// <summary>A value beyond one end of the range becomes the other end.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
         inValue < inMin ? inMax : inValue > inMax ? inMin : inValue;
 
@@ -439,7 +439,7 @@ public static partial class GameUtility
 
     public static float GetX(float y, Vector2 point, float m) => (y - (point.Y - point.X * m)) / m;
 
-    /// <summary>The height at x of the line through two points; not a number for an upright one.</summary>
+    /// <summary>The height at x of the line through two points; NaN if the line is vertical.</summary>
     public static float GetY(float x, Vector2 point1, Vector2 point2) =>
         point1.X == point2.X ? float.NaN : GetY(x, point1, (point2.Y - point1.Y) / (point2.X - point1.X));
 
@@ -468,7 +468,6 @@ public static partial class GameUtility
         return default;
     }
 
-    /// <summary>Empties a field of callbacks.</summary>
     public static void NullAnAction<T>(ref T? callback) where T : Delegate => callback = null;
 
     public static string ChangeFirstCharToUpperCase(string text) =>

@@ -95,7 +95,7 @@ public static partial class GameUtility
         if (button.IsAlive()) button.Clicked.RemoveAll();
     }
 
-    /// <summary>Clears what code added to the controls of a node and below it; what the layout wired stays.</summary>
+    /// <summary>Removes the listeners that code has added to the controls of a node and below it. Those from the layout stay.</summary>
     public static void RemoveAllListeners(Node node)
     {
         foreach (var control in node.Below<Control>())
@@ -110,7 +110,7 @@ public static partial class GameUtility
         }
     }
 
-    /// <summary>Whether a touch lies in a rectangle. The buffers are the caller's, so that a touch makes nothing new.</summary>
+    /// <summary>Whether a touch lies in a node's rectangle. The caller passes the buffers, so that a touch allocates nothing.</summary>
     public static bool IsClickOnTapDetectOverlayObject(Vector2 touch, Node node, ref SKRect rectangle, Vector2[] corners)
     {
         node.Rect.GetCorners(corners);

@@ -72,7 +72,7 @@ public static partial class GameUtility
         set => Services.Current.AssertMode = value;
     }
 
-    /// <summary>Whether a game runs on this thread. Its helpers have none.</summary>
+    /// <summary>Whether a game runs on this thread. On the game's helper threads this is false.</summary>
     public static bool IsInMainThread => Services.Exist;
 
     public static void Assert(bool inExpression) => Assert(inExpression, "Assertion failed");

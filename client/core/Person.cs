@@ -1,4 +1,4 @@
-/// <summary>Whoever has a name and can be spoken of: drivers, engineers, fans.</summary>
+/// <summary>A person with a name who can appear in texts: a driver, an engineer, a fan.</summary>
 public interface IPerson
 {
     string name { get; }

@@ -44,12 +44,12 @@ public static class ProfaneUtility
         : IsProfaneName(name) ? Result.Profane
         : Result.Okay;
 
-    /// <summary>What its field says of a name; nothing if it can be taken.</summary>
+    /// <summary>Why a name isn't allowed, for the field in which it is entered; empty if it is allowed.</summary>
     public static string Refusal(Result check) => check == Result.Okay ? "" : Refusal(check == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
 
     private static string Refusal(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
-    /// <summary>The same of a name that the backend won't have; none where something else is wrong.</summary>
+    /// <summary>Why the backend has refused a name; null if the error has another reason.</summary>
     public static string? Refusal(BackendError error) => error.Code switch
     {
         BackendErrorCode.NameTaken => Refusal(Texts.NameTaken),

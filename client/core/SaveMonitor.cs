@@ -4,9 +4,7 @@ using System.Runtime.CompilerServices;
 
 namespace CVN.Utils;
 
-/// <summary>
-/// For developers: finds all collections that hang on an object and reports those that change while nothing should.
-/// </summary>
+/// <summary>For developers: finds all collections that can be reached from an object, and reports those that change while nothing should.</summary>
 public sealed class SaveMonitor : IDisposable
 {
     private sealed record CollectionInfo(ICollection mCollection, int mCount, string Path);
@@ -14,7 +12,7 @@ public sealed class SaveMonitor : IDisposable
     /// <summary>Whether a paused game is watched.</summary>
     public static bool Enabled { get; set; }
 
-    /// <summary>What holds no collections, or leads out of the career into the interface.</summary>
+    /// <summary>Whether a value holds no collections, or leads out of the career into the interface.</summary>
     private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
@@ -41,7 +39,7 @@ public sealed class SaveMonitor : IDisposable
 
     public int Count => mCollectionInfoList.Count;
 
-    /// <summary>Reads counts only, which are whole at any moment; the collections stay their owner's.</summary>
+    /// <summary>Reports collections whose count has changed. Reads nothing but the counts, because it runs on a thread of its own.</summary>
     public void Check()
     {
         foreach (var info in mCollectionInfoList)
@@ -50,7 +48,7 @@ public sealed class SaveMonitor : IDisposable
 
     private void Walk(object owner, string path)
     {
-        // A deep save would otherwise use up the stack.
+        // Throws before a very deep career uses up the stack.
         RuntimeHelpers.EnsureSufficientExecutionStack();
         if (owner is ICollection collection and not Array) mCollectionInfoList.Add(new(collection, collection.Count, path));
 

@@ -1,18 +1,18 @@
-/// <summary>Converts between the device's clock and the backend's, which all timers of the game are written in.</summary>
+/// <summary>Converts between the device's clock and the backend's, on which all timers of the game are based.</summary>
 public static partial class ServerTime
 {
     public static readonly DateTime UnixEpoch = DateTime.UnixEpoch;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>What the backend's clock is ahead; 0 until it was asked.</summary>
+    /// <summary>How far the backend's clock is ahead of the device's; 0 until the backend has been asked.</summary>
     public static TimeSpan GetServerTimeOffset() => Services.Current.ServerTimeOffset;
 
     public static DateTime ConvertLocalTimeToServerTime(DateTime time) => time + GetServerTimeOffset();
     public static DateTime GetCurrentServerTime() => Now + GetServerTimeOffset();
     public static long GetCurrentServerTimeUTCMS() => (long)(GetCurrentServerTime() - UnixEpoch).TotalMilliseconds;
 
-    /// <summary>A moment of the backend on the device's clock. Parts of seconds are dropped.</summary>
+    /// <summary>Converts a time of the backend to the device's clock. Fractions of a second are dropped.</summary>
     public static DateTime GetCorrectedLocalTimeOffset(long inMillisecondsSinceDawnOfTime) =>
         GetCorrectedLocalTimeOffsetSeconds(inMillisecondsSinceDawnOfTime / 1000);
 
@@ -35,7 +35,9 @@ public static class DateTimeUtility
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>The smallest time span for a moment that there is none of.</summary>
+    /// <summary>
+    /// The time left until then; <see cref="TimeSpan.MinValue"/> for <see cref="DateTime.MinValue"/>, which stands for no time at all.
+    /// </summary>
     public static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
 
     public static DateTime SafeParse(string text, DateTime defaultTime) => DateTime.TryParse(text, out var time) ? time : defaultTime;

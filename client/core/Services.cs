@@ -1,6 +1,6 @@
 /// <summary>
-/// All that lives as long as one run of the game. The static names (<c>Localisation</c>, <c>RandomUtility</c>, ...)
-/// answer from the one of their thread, so tests run side by side. Each area adds what it owns in its own file.
+/// The objects of one run of the game. The static names (<c>Localisation</c>, <c>RandomUtility</c>, ...) use
+/// those of their thread, so that tests can run in parallel. Each area adds its own objects in its own file.
 /// </summary>
 public sealed partial class Services(GameClock? clock = null, int? seed = null)
 {
@@ -24,8 +24,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     private SimContext _simulation = new(seed, clock);
 
     /// <summary>
-    /// What the simulation's static names answer from: balance data from the start of the run on, later the player's own
-    /// race. Each race brings a fresh one, so nothing of the last race is left in it.
+    /// The objects behind the simulation's static names: balance data from the start of the run, later
+    /// also the player's current race. Each race gets a new one, so that nothing is left of the last race.
     /// </summary>
     public SimContext Simulation
     {
@@ -35,12 +35,12 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
 
     private int Seed { get; } = seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode();
 
-    /// <summary>The run's chance. The same seed repeats the run.</summary>
+    /// <summary>The random numbers of this run. The same seed repeats the run.</summary>
     public Random Random => field ??= new(Seed);
 
     /// <summary>
-    /// Draws the field, the weather and the luck of races. Pages and pictures draw from the other one with every frame that
-    /// passes, and how many do depends on the machine.
+    /// The random numbers for the field, the weather and the luck of races. Pages and pictures must not
+    /// use them: they draw numbers in every frame, and how many frames there are depends on the machine.
     /// </summary>
     public Random RaceRandom => field ??= new(~Seed);
 }

@@ -10,8 +10,8 @@ public static class VersionUtility
         : "file not found";
 
     /// <summary>
-    /// The same with a number behind it that the build computes from all that game and service have to know alike: they play together when
-    /// it is the same.
+    /// The version, followed by a number that the build computes from everything that game
+    /// and service must have in common. They can play together only if this is the same.
     /// </summary>
     public static string GetFullVersion() => File.ReadAllText(ShippedBundles.File("Version.txt"));
 

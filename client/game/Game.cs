@@ -161,7 +161,7 @@ public sealed partial class Game
     public void OnAssetBundlesLoaded()
     {
         titleDataManager.OnAssetBundlesLoaded();
-        // The points came with the login, the ranks only now.
+        // The player's rank points came with the login, but the ranks themselves are only known now.
         playerRank.CacheCurrentEndGameRank();
         inventoryManager.OnAssetBundlesLoaded();
         balanceDataManager.OnAssetBundlesLoaded();

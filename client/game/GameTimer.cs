@@ -1,4 +1,4 @@
-/// <summary>The client's clock: one capped step for all that moves, and how fast races run.</summary>
+/// <summary>The client's clock: the frame time by which everything moves, and the speed of races.</summary>
 public sealed class GameTimer
 {
     public enum Speed { Slow, Medium, Fast, Realtime }

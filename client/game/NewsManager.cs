@@ -4,8 +4,8 @@ using SkiaSharp;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The backend's news. What is new since the last time comes once per start, as a notice; the button at home shows
-/// all that is still true.
+/// The news from the backend. After each start, those that are new since the last
+/// time are shown once; the button on the home screen shows all that are still valid.
 /// </summary>
 public sealed class NewsManager
 {
@@ -23,7 +23,7 @@ public sealed class NewsManager
         public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } link ? link : null;
         public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } later ? later : null;
 
-        /// <summary>Of a picture that has yet to be fetched.</summary>
+        /// <summary>The address of a picture that still has to be downloaded; otherwise empty.</summary>
         public string ImageURL = IsWeb(body.Image) ? body.Image : "";
         public Sprite? Image = IsWeb(body.Image) ? null : NewsWords.Picture(body.Image);
 
@@ -40,13 +40,13 @@ public sealed class NewsManager
     public List<NewsItem> newsItems { get; } = [];
     public List<NewsItem> allNewsItems { get; } = [];
 
-    /// <summary>The newest item, read or not: home's line.</summary>
+    /// <summary>The newest item, read or not, which the home screen shows in a line; null if there is none.</summary>
     public NewsItem? Headline { get; private set; }
     public event Action? HeadlineChanged;
 
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
-    /// <param name="homeScreen">The player has asked for it.</param>
+    /// <param name="homeScreen">Whether the player has asked for the news. Otherwise only new items are shown, once the home screen is free.</param>
     /// <param name="first">The item that he has pressed; otherwise the newest comes first.</param>
     public void ShowNews(bool homeScreen, NewsItem? first = null)
     {
@@ -64,7 +64,7 @@ public sealed class NewsManager
         PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), waits: true);
     }
 
-    /// <summary>What was news at the start is none once its day or week is over.</summary>
+    /// <summary>Chooses the headline again, because news can run out while the game is open.</summary>
     public void RefreshHeadline() => PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
 
     private void ChooseHeadline(List<TitleNewsItem> news)
@@ -77,13 +77,13 @@ public sealed class NewsManager
     private void OnNewsFetched(List<TitleNewsItem> news)
     {
         ChooseHeadline(news);
-        // A clock that ran ahead has left a mark behind which nothing would be news until then.
+        // Ignore a time in the future, which a clock that ran ahead has left: until then, nothing would count as new.
         mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) is { } read && read <= Now ? read : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
         if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
-        // Whoever has something to read is not sold anything on top.
+        // A player who gets news isn't shown an offer as well.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.Await(DownloadImages(false));
     }
@@ -162,7 +162,7 @@ public sealed class NewsManager
     private void ShowAll() =>
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
 
-    /// <returns>None also where nothing, or no picture, lies there.</returns>
+    /// <returns>Null if there is nothing at the address, or no picture.</returns>
     private static async Task<SKImage?> Download(Uri address)
     {
         try
@@ -176,7 +176,7 @@ public sealed class NewsManager
     }
 }
 
-/// <summary>News speaks in keys of our texts and in things that the game knows; here it becomes words and pictures.</summary>
+/// <summary>Turns the text keys in the news, and names like "circuit:3:0", into words and pictures.</summary>
 public static class NewsWords
 {
     public static string Say(string text, TitleNewsBody body)
@@ -198,7 +198,7 @@ public static class NewsWords
     private static Circuit? CircuitOf(string word) => word.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var at) && int.TryParse(layout, out var which)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(at, which) : null;
 
-    /// <summary>One of the game's own: a circuit, or a sign in the evening sun.</summary>
+    /// <summary>A picture that the game draws itself, of a circuit or an icon; null if the name means neither.</summary>
     public static Sprite? Picture(string name)
     {
         if (CircuitLooks.OutlineOf(CircuitOf(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, box, _) => OutlineArt.Draw(canvas, outline, box, true));

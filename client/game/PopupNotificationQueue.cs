@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// What the player has to be told. As soon as home stands free the weightiest thing that waits is told, then the next one, until nothing
-/// is left. Only how many of each kind wait is kept here; what is to be said is known to whoever has put it in.
+/// Notifications that wait to be shown on the home screen. When nothing else is open there, the most important one is shown, then the
+/// next, until none is left. This class only counts how many of each type wait; what they say is known to the classes that add them.
 /// </summary>
 public sealed class PopupNotificationQueue
 {
@@ -19,10 +19,14 @@ public sealed class PopupNotificationQueue
     /// <summary>An answer that takes longer holds nobody up.</summary>
     private const double LongestWait = 5;
 
-    /// <summary>After a press nothing comes up for a moment: a second click on what has just gone would answer it.</summary>
+    /// <summary>
+    /// Seconds after a press in which no notification opens. Otherwise a second click, meant for what was open before, would answer it.
+    /// </summary>
     private const double Calm = .4;
 
-    /// <summary>What a new series brings is announced once, when it is joined.</summary>
+    /// <summary>
+    /// What a new series unlocks. These are added only once, when the player joins it, so they are stored until they have been shown.
+    /// </summary>
     private static readonly NotificationType[] SeriesNews =
         [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
 
@@ -34,7 +38,7 @@ public sealed class PopupNotificationQueue
 
     private static UIManager UI => UIManager.instance;
 
-    /// <summary>Another team on this machine has its own.</summary>
+    /// <summary>Identifies the player and his series: another team on this machine has notifications of its own.</summary>
     private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- What waits ----
@@ -63,15 +67,18 @@ public sealed class PopupNotificationQueue
         Preferences.Save();
     }
 
-    /// <summary>The last run of the game ended before all of it was told.</summary>
+    /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
     public void RecallSeriesNews()
     {
         if (Preferences.GetText(PreferenceKeys.UntoldSeriesNews).Split(' ') is not [var key, .. var untold] || key != SeriesKey) return;
         foreach (var type in SeriesNews.Where(type => untold.Contains($"{type}"))) AddNotificationToQueue(type);
     }
 
-    /// <summary>Something is asked whose answer may have to be told. Until it is there nothing less weighty goes ahead.</summary>
-    /// <returns>To be called with the answer, or when there will be none.</returns>
+    /// <summary>
+    /// Call before a request whose answer may add a notification. Nothing is shown
+    /// until the answer is there, so that nothing less important comes first.
+    /// </summary>
+    /// <returns>An action to call when the answer is there, or when there will be none.</returns>
     public Action Expect()
     {
         var question = new object();
@@ -86,11 +93,12 @@ public sealed class PopupNotificationQueue
     private static bool IsHomeFree => IsHome && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
-    /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
+    /// <summary>Call when the home screen opens. <paramref name="whenQuiet"/> runs when there is nothing more to tell.</summary>
     public void ComeHome(Action whenQuiet)
     {
         mWhenQuiet = whenQuiet;
-        // Whoever looked for money first, or was called to a race, finds his new driver waiting; without the money he can race for it.
+        // If the player has broken off signing a new driver, he is asked again as
+        // soon as he has the money and the staff. Until then he can race for them.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && WaitingDriver is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
@@ -109,7 +117,7 @@ public sealed class PopupNotificationQueue
     {
         if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
         else if (EndGameDialogBox.IsDue) Show<EndGameDialogBox>(top => top.Show());
-        // Nothing comes between a player and the race that he waits for, except that it is off.
+        // While the player waits for a race, he is only told if it was cancelled.
         else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {
@@ -119,7 +127,7 @@ public sealed class PopupNotificationQueue
         }
     }
 
-    /// <summary>Whatever weightier may wait.</summary>
+    /// <summary>Shows a waiting notification of this type, even if more important ones wait.</summary>
     public void ShowSpecificNotification(NotificationType type)
     {
         if (!IsNotificationInQueue(type)) return;
@@ -129,7 +137,7 @@ public sealed class PopupNotificationQueue
         if (CanQueueNotification(type)) DoNotification(type);
     }
 
-    /// <summary>A race begins, and what was just being told is closed unread: it is told again afterwards.</summary>
+    /// <summary>Call when a race begins: it closes the notification that is open, which is shown again afterwards.</summary>
     public void TakeBack()
     {
         if (mTelling is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
@@ -138,7 +146,7 @@ public sealed class PopupNotificationQueue
 
     // ---- How each is told ----
 
-    /// <summary>Where there is nothing to tell any more nothing opens, and the next one has its turn.</summary>
+    /// <summary>Opens the page or dialog for a notification. If there is nothing to tell any more, nothing opens and the next one follows.</summary>
     private static void DoNotification(NotificationType type)
     {
         switch (type)
@@ -201,7 +209,10 @@ public sealed class PopupNotificationQueue
         if (WaitingDriver is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
     }
 
-    /// <summary>What an event's points have won comes before the event's own end.</summary>
+    /// <summary>
+    /// Shows the cosmetics that the player has won with an event's points.
+    /// If there are none, shows the prizes of an event that has ended.
+    /// </summary>
     private static void ShowEventReward()
     {
         var won = Game.instance.userDataManager.newCosmeticItems;
@@ -217,7 +228,7 @@ public sealed class PopupNotificationQueue
         var info = Localisation.Localise(Texts.RaceResultsInfo);
         if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
-        // A race among friends has won nothing that a page could show, and what was settled before this start has long been counted.
+        // The page with rewards has nothing to show after a race among friends, nor after one that was settled before this start of the game.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.Unread?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
                 $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}{Found(result.DC)}", Texts.RaceResultsTitle));

@@ -1,6 +1,6 @@
 /// <summary>
-/// Pages about the game. Who distributes it names their addresses in <c>resources/Data/Links.json</c>; without one, what
-/// the player has to know is said in a dialog.
+/// Web pages about the game, such as its privacy policy. The distributor enters their addresses in
+/// <c>resources/Data/Links.json</c>; without an address, privacy, terms and support open a dialog instead.
 /// </summary>
 public static class InfoPages
 {
@@ -21,7 +21,7 @@ public static class InfoPages
     {
         if (Address(page) is { Length: > 0 } address)
         {
-            // Help speaks the player's language where it can.
+            // The address of the help page ends with the player's language, so that it can answer in that language.
             Platform.OpenPage(page == InfoPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
             return;
         }

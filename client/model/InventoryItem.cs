@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One thing that the player owns, or could own: then it has no instance id.</summary>
+/// <summary>An item that the player owns or could own. Only an owned one has an instance id.</summary>
 public class InventoryItem
 {
     protected string mItemId = "", mItemInstanceId = "";

@@ -1,6 +1,6 @@
 /// <summary>
-/// At every start the backend looks through the cards: it may have withdrawn or moved some. Then doubles go, and two
-/// copies of an engine become one.
+/// Checks the player's cards at every start of the game. Engines and strategies in the team's cars that an
+/// update has locked again are replaced, duplicates are removed, and two copies of an engine become one.
 /// </summary>
 public sealed partial class InventoryManager
 {
@@ -41,7 +41,10 @@ public sealed partial class InventoryManager
             ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset);
     }
 
-    /// <summary>A default engine that the player doesn't own yet still drives: a car is never left without one.</summary>
+    /// <summary>
+    /// Replaces an engine that isn't unlocked any more. The default engine is used
+    /// even if the player doesn't own it, so that no car is left without one.
+    /// </summary>
     private bool ReplaceEngine(Car car, string byDefault)
     {
         if (IsUnlocked(car.engine!.data) || GetEngineOrDefaultCard(byDefault) is not { } engine) return false;
@@ -61,7 +64,7 @@ public sealed partial class InventoryManager
         var removed = new List<string>();
         foreach (var copies in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
-            // Somebody may be in the middle of talks with one of the copies.
+            // Copies with contract talks under way are kept.
             var left = copies.Count;
             foreach (var copy in copies)
             {

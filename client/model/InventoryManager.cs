@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The player's cards, made from the items that the backend keeps. What is granted later is added; nothing is ever
-/// taken away here but doubles.
+/// The player's cards and other items, made from those that the backend stores.
+/// Items that are granted later are added; only duplicates are ever removed.
 /// </summary>
 public sealed partial class InventoryManager
 {
@@ -27,11 +27,11 @@ public sealed partial class InventoryManager
 
     private DateTime mMoodsSeen;
 
-    /// <summary>A driver's mood runs out by itself, and his skills change with it, though not in the middle of a race.</summary>
+    /// <summary>Updates the drivers' skills about once a minute, because temporary traits run out by themselves. Never during a race.</summary>
     public void Update()
     {
         var (since, now) = (mMoodsSeen, ServerTime.GetCurrentServerTime());
-        // Where the machine's clock was set, the last look may lie hours ahead.
+        // If the machine's clock was set back, the last update may lie hours in the future.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - since).Duration() < TimeSpan.FromMinutes(1)) return;
         mMoodsSeen = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
@@ -62,7 +62,7 @@ public sealed partial class InventoryManager
         mEngines.Clear();
         if (mCurrencies != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencies);
 
-        // Doubles come in too: the check at every start clears them up.
+        // Duplicates are added, too: ValidatePlayerCards removes them.
         foreach (var item in mResult ?? []) Add(item, alsoDoubles: true);
         (mResult, mCurrencies) = (null, null);
         isReady = true;
@@ -75,7 +75,10 @@ public sealed partial class InventoryManager
         CountAvailableUpgrades();
     }
 
-    /// <summary>The one that lasts longest counts. A new one takes in all that ends.</summary>
+    /// <summary>
+    /// Keeps the membership that lasts longest. A new one always replaces
+    /// it, because it already includes the time that was left of the others.
+    /// </summary>
     private void TakeMembership(ItemInstance token, bool isNew)
     {
         if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
@@ -143,7 +146,7 @@ public sealed partial class InventoryManager
     public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
     public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
 
-    // What the player doesn't own is made from the balance data; such a card has no instance id.
+    // For a card that the player doesn't own, these methods create one from the balance data, without an instance id.
 
     public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
     public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);
@@ -162,7 +165,7 @@ public sealed partial class InventoryManager
 
     // ---- Lists and counts ----
 
-    /// <summary>Whether the player's series and class are far enough for a card.</summary>
+    /// <summary>Whether the player has reached the series and class that unlock this card.</summary>
     public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, Place.currentSeriesID, (int)Place.highestClass);
 
     private static bool IsInTeam(DriverInventoryItem driver) =>
@@ -189,7 +192,7 @@ public sealed partial class InventoryManager
 
     public int GetNumberOfCardsInInventory() => mDrivers.Count + mStrategies.Count;
 
-    /// <summary>Only the team's own two can race: others have to sign anew.</summary>
+    /// <summary>Counts only the team's two drivers, because all others need a new contract before they can race.</summary>
     public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.parentTeam != null);
 
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;

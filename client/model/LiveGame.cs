@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What the bars and the shared widgets ask, answered by the running game's managers.</summary>
+/// <summary>Gives the bars and shared widgets the data of the running game.</summary>
 public sealed class LiveGame : UIGame
 {
     /// <summary>From now on the interface shows this run's game.</summary>
@@ -38,7 +38,7 @@ public sealed class LiveGame : UIGame
     public override void OpenWallet(CurrencyType currency)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        // Over a dialog the packs come to the player; from a page he goes to the shop.
+        // Money and tokens open the shop, unless a dialog is open: then they are offered in another dialog above it.
         if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogs.IsDialogOpen())
             StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
         else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
@@ -99,12 +99,12 @@ public sealed class LiveGame : UIGame
 
     public override void ReloadIntoFrontend()
     {
-        // From the menus it's a step, and whoever waits for a race keeps his place.
+        // In the menus this only opens the home screen, so that a player who waits for a race keeps his place in the queue.
         if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
         else MultiplayerManager.GoToFrontend();
     }
 
-    /// <summary>What the traits of one of the player's cars add to a figure, and which ones they are.</summary>
+    /// <summary>What traits add to a stat of one of the player's cars: the sum, and the list of these traits as text.</summary>
     private static (float, string) WhatChanges(int car, CarStat stat)
     {
         if (Running?.player?.team is not { } team) return (0, "");

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All traits by their number, and those of circuits by their name.</summary>
+/// <summary>All traits, by number. Those of circuits have ids such as TT1 instead.</summary>
 public sealed class TraitManager
 {
     public const string STAT_TRAITS_DATABASE_FNAME = "statsTraitsData.json", RACE_TRAITS_DATABASE_FNAME = "raceTraitsData.json",
@@ -10,7 +10,7 @@ public sealed class TraitManager
     private Dictionary<int, RaceTraitSim> mRaceTraits = [];
     private Dictionary<string, TrackTrait>? mTrackTraits;
 
-    /// <exception cref="ArgumentException">A trait stands twice in the files.</exception>
+    /// <exception cref="ArgumentException">The files contain a trait twice.</exception>
     public void OnResourcesLoaded()
     {
         mStatsTraits = [];
@@ -46,7 +46,7 @@ public sealed class TraitManager
     public bool IsSimTrait(int traitId) => mRaceTraits.ContainsKey(traitId);
     public TrackTrait? GetTrackTrait(string? textId) => textId == null ? null : mTrackTraits?.GetValueOrDefault(textId);
 
-    /// <summary>Whether a trait works at this moment of the race. Nobody sees into opponents' cars.</summary>
+    /// <summary>Whether a trait is active at this moment in one of the player's cars; false without a car.</summary>
     public bool IsTraitActive(int traitId, RacingVehicle? racingVehicle)
     {
         if (racingVehicle == null) return false;

@@ -18,7 +18,7 @@ public abstract class BaseTrait(TraitText text)
     public int upgradeTimeRaces => text.UT ?? 0;
     public int? upgradeTimeRacesNullable => text.UT;
 
-    /// <summary>Text keys. What they speak of is in <see cref="SetupLocalisation"/>.</summary>
+    /// <summary>Text keys. <see cref="SetupLocalisation"/> provides the values for their placeholders.</summary>
     public string description => text.D;
     public string cardDescription => text.CD;
 
@@ -29,10 +29,13 @@ public abstract class BaseTrait(TraitText text)
 
     public virtual bool IsTemporaryTrait() => false;
 
-    /// <summary>The trait's own numbers.</summary>
+    /// <summary>The trait's numbers, for the placeholders of its texts.</summary>
     public abstract StringVariableParser SetupLocalisation();
 
-    /// <summary>The name of the icon as our own pictures have it: "Cards-Trait_overtake" is "overtake".</summary>
+    /// <summary>
+    /// The end of <see cref="iconPath"/>, which is the icon's name among
+    /// the game's own pictures: "overtake" for "Cards-Trait_overtake".
+    /// </summary>
     public string iconName => iconPath[(iconPath.LastIndexOf('_') + 1)..];
 
     public Sprite? GetIcon() => App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
@@ -41,7 +44,7 @@ public abstract class BaseTrait(TraitText text)
 /// <summary>What one trait adds to a value, for the lists that explain a number.</summary>
 public sealed record TraitModifiers(BaseTrait trait, int modifier)
 {
-    /// <summary>Nothing is no reason worth a line.</summary>
+    /// <summary>Adds the trait to the list, unless it changes nothing.</summary>
     public static void Add(List<TraitModifiers> list, BaseTrait trait, int modifier)
     {
         if (modifier != 0) list.Add(new(trait, modifier));
@@ -66,7 +69,10 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
         PrizeShards, PitTimeTenths, PitPercentage, ContractCost, XPRate, EngineerPerf, ContractRenewalCost, TeamMateXPRate, ExtraMaterial, NONE
     }
 
-    /// <summary>In the order of the types. The two about contracts are easily mixed up.</summary>
+    /// <summary>
+    /// The names in the content files, in the order of <see cref="BonusType"/>. Easily confused:
+    /// CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
+    /// </summary>
     private static readonly string[] Names =
     [
         "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY", "SP", "SM", "RS", "PRZMNY",
@@ -82,7 +88,7 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
         _ => BonusType.NONE,
     };
 
-    /// <summary>What a trait gives the other car's driver.</summary>
+    /// <summary>The type of the bonus that improves this stat of the other car's driver.</summary>
     public static BonusType OfTeamMateStat(DriverStat stat) =>
         stat is >= DriverStat.Overall and <= DriverStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
 
@@ -96,8 +102,8 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
 }
 
 /// <summary>
-/// Fixed bonuses to drivers, cars and income, as long as its conditions hold. Temporary ones wear off with the driver's
-/// card, not with the trait.
+/// A trait that gives drivers, cars or income fixed bonuses while its conditions
+/// hold. When a temporary one ends is stored with the driver's card, not here.
 /// </summary>
 public sealed class StatsTrait : BaseTrait
 {
@@ -116,7 +122,7 @@ public sealed class StatsTrait : BaseTrait
         allTMDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfTeamMateStat);
     }
 
-    /// <summary>None for a trait that the remote configuration doesn't know: it does nothing.</summary>
+    /// <summary>Null if the remote configuration doesn't contain the trait, which then does nothing.</summary>
     public StatsTraitBalanceData? balance { get; }
 
     /// <summary>What the trait gives to all six skills alike; 0 when they differ.</summary>
@@ -139,7 +145,7 @@ public sealed class StatsTrait : BaseTrait
 
     public bool ContainsBonus(StatsTraitBonus.BonusType bonusType) => mBonuses.Exists(bonus => bonus.bonusType == bonusType);
 
-    /// <summary>Whatever the conditions say.</summary>
+    /// <summary>The bonus, whether or not the trait's conditions hold.</summary>
     public float GetBonusValue(StatsTraitBonus.BonusType bonusType) => mBonuses.Sum(bonus => bonus.bonusType == bonusType ? bonus.bonusValue : 0);
 
     public float GetBonusFreeAgent(StatsTraitBonus.BonusType bonusType) => HasConditions() ? 0 : GetBonusValue(bonusType);
@@ -160,7 +166,7 @@ public sealed class StatsTrait : BaseTrait
         floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
     };
 
-    /// <summary>The stats traits among some ids. Race traits are no concern of the caller; anything else is a dead id.</summary>
+    /// <summary>Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.</summary>
     public static void Collect(IEnumerable<int> ids, List<StatsTrait> into)
     {
         var manager = Game.instance.traitManager;
@@ -173,10 +179,10 @@ public sealed class StatsTrait : BaseTrait
     }
 }
 
-/// <summary>A trait that works in the race, while what it asks for holds.</summary>
+/// <summary>A trait that works during the race, while its conditions hold.</summary>
 public sealed class RaceTrait(TraitText text) : BaseTrait(text)
 {
-    /// <summary>None when the simulation knows nothing of it.</summary>
+    /// <summary>What the trait does in a race; null if the simulation doesn't know it.</summary>
     public RaceTraitSim? simTrait { get; private set; }
     public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
 

@@ -1,12 +1,12 @@
 using System.Text;
 
-/// <summary>One path through the running game, such as PlayerTeam_Status1Driver_LastName.</summary>
+/// <summary>A path to a value of the running game, such as PlayerTeam_Status1Driver_LastName.</summary>
 public sealed class CriteriaData
 {
     public readonly List<CriteriaEnum.Criteria> criteria = [];
     public string criteriaString = "";
 
-    /// <summary>A step that nobody knows is reported, and becomes the first of all.</summary>
+    /// <summary>Parses a path. An unknown step is logged, and replaced by the first member of the enum.</summary>
     public static CriteriaData GetCriteriaData(string text)
     {
         var data = new CriteriaData { criteriaString = text };
@@ -18,7 +18,7 @@ public sealed class CriteriaData
         return data;
     }
 
-    /// <summary>Writes the path's text, or without a builder leads to the path's object.</summary>
+    /// <summary>Writes the text to which the path leads. Without a builder, returns the object to which it leads; null if there is none.</summary>
     public object? GetData(StringBuilder? builder = null, StringVariableParser? about = null)
     {
         object? value = null;
@@ -40,8 +40,8 @@ public sealed class CriteriaData
 
 public static partial class CriteriaEnum
 {
-    /// <summary>Goes one step on from what was reached.</summary>
-    /// <exception cref="NotImplementedException">Nothing leads that way.</exception>
+    /// <summary>Takes one step of a path, from the object that the steps before have reached.</summary>
+    /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser about)
     {
         var (fault, steps) = ("Criteria value", CriteriaSteps.Root);
@@ -56,7 +56,7 @@ public static partial class CriteriaEnum
             : throw new NotImplementedException($"{fault} is not implemented: {step}");
     }
 
-    /// <summary>What the last step of a path yields.</summary>
+    /// <summary>The type of the value to which a path with this last step leads.</summary>
     public static Type GetDataType(Criteria step) => step switch
     {
         Criteria.Enum => typeof(Enum),
@@ -68,7 +68,7 @@ public static partial class CriteriaEnum
         _ => CriteriaSteps.Root.GetValueOrDefault(step)?.Kind ?? throw NoKind(step),
     };
 
-    /// <summary>Whether a person may stand for a step as the sender of a post.</summary>
+    /// <summary>Whether this person can be the author of a post that names this step as its author.</summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
         person != null && SenderKinds.TryGetValue(step, out var isValid) && isValid(person);
 

@@ -3,7 +3,10 @@ public static partial class CriteriaEnum
 {
     public const char splitChar = '_';
 
-    /// <summary>Stored texts name the members, and some number them. Those without a step fail when they are resolved.</summary>
+    /// <summary>
+    /// Texts refer to the members by name, and can use their numbers, so neither may change.
+    /// A member without an entry in <see cref="CriteriaSteps"/> throws when it is resolved.
+    /// </summary>
     public enum Criteria
     {
         CurrentCircuit, MediaPerson, AverageRainType, AverageCloudType, Fan, Engineer, PlayerDriver,

@@ -3,8 +3,8 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// What each step of a path does: from what was reached so far it leads to an object, or it writes a text. The kind is
-/// what a literal beside the path is read as in conditions.
+/// What each step of a path does: from the object reached so far, it leads to another object or writes
+/// a text. <see cref="Step.Kind"/> is the type of that value; null for steps that follow an object.
 /// </summary>
 public static class CriteriaSteps
 {
@@ -12,7 +12,7 @@ public static class CriteriaSteps
 
     private static NarrativeWorld World => Services.Current.Narrative;
 
-    /// <summary>Steps that follow nothing, or something that has no steps of its own.</summary>
+    /// <summary>Steps at the beginning of a path, or after an object that has no steps of its own.</summary>
     public static readonly Dictionary<Criteria, Step> Root = [];
 
     /// <summary>Steps that follow a person, a team and so on; the first table whose kind fits counts.</summary>
@@ -129,7 +129,7 @@ public static class CriteriaSteps
         Write<string>((text, _) => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
     }
 
-    /// <summary>An ordinal that waits is used once; otherwise the first number.</summary>
+    /// <summary>Writes the ordinal if there is one, and removes it; otherwise the first number.</summary>
     private static void WriteNumber(StringBuilder text, StringVariableParser about)
     {
         if (string.IsNullOrEmpty(about.ordinalNumberString)) GameUtility.Append(text, about.intValue1);
@@ -150,7 +150,7 @@ public static class CriteriaSteps
     private static ISessionDriver Racing(IPerson person) =>
         person as ISessionDriver ?? throw new InvalidCastException($"{person.name} drives in no race.");
 
-    // How the tables are written
+    // Helpers that fill the tables
 
     private static void Lead<TKind>(Func<StringVariableParser, object?> find, params Criteria[] steps)
     {

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Questions that come up between races. The backend says when one is due, draws it and knows what each answer does; here it
-/// is asked, and what came of the answer replaces what was known.
+/// Asks the player questions between races. The backend decides when one is due,
+/// chooses it, and works out what the answer does; the result is applied here.
 /// </summary>
 public sealed class DilemmaManager
 {
@@ -28,10 +28,13 @@ public sealed class DilemmaManager
     /// <param name="onComplete">Runs when the question has been answered.</param>
     public void ShowDilemma(Action? onComplete = null) => Fetch(server => server.Dilemmas_GetDilemma(), onComplete);
 
-    /// <param name="nobody">Runs when there is no question, or no more: it was answered before the game was closed.</param>
+    /// <param name="nobody">Runs if there is no question: it was answered before the game was closed, or couldn't be loaded.</param>
     public void ShowTutorialDilemma(Action nobody) => Fetch(server => server.Dilemmas_GetTutorialDilemma()!, null, nobody);
 
-    /// <summary>Without an answer nobody is kept from racing: the backend says again after the next race when one is due.</summary>
+    /// <summary>
+    /// Asks the backend for a question and shows it. If there is none, or the call fails,
+    /// the player can race on; after the next race the backend says again when one is due.
+    /// </summary>
     private void Fetch(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? nobody = null)
     {
         BackendCalls.Send(function, question =>

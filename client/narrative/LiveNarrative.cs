@@ -1,4 +1,4 @@
-/// <summary>Texts and conditions speak of the running career, and of the race while there is one.</summary>
+/// <summary>Gives texts and conditions the values of the running career and of the current race.</summary>
 public sealed class LiveNarrative : NarrativeWorld
 {
     private sealed record NamedChampionship(string Name) : IChampionshipSubject;
@@ -25,7 +25,7 @@ public sealed class LiveNarrative : NarrativeWorld
     public override ICircuitSubject? Circuit => Live?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
     public override IReadOnlyList<IPerson> Standings => Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
 
-    /// <summary>Outside a race the people under contract answer.</summary>
+    /// <summary>In a race, the driver of this car; otherwise the driver under contract for it.</summary>
     public override IPerson? PlayerDriver(int car) => Live == null ? base.PlayerDriver(car)
         : Session != null ? Live.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver : Live.player?.team?.GetCar(car)?.driver;
 

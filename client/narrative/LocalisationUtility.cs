@@ -1,6 +1,6 @@
 using System.Text;
 
-/// <summary>Finds what a text speaks of: the values of its placeholders, and whose gender it agrees with.</summary>
+/// <summary>Fills the placeholders of texts, and finds the person or thing with whose gender a text has to agree.</summary>
 public static class LocalisationUtility
 {
     /// <summary>Writes a placeholder's text; nothing, with a warning, when it cannot be filled.</summary>
@@ -18,7 +18,7 @@ public static class LocalisationUtility
         }
     }
 
-    /// <summary>The person, team, circuit or player that a gender target names, or none.</summary>
+    /// <summary>The person, team, circuit or player with whose gender a text has to agree; null if the path names none.</summary>
     public static object? GetObject(string path, StringVariableParser about)
     {
         var name = path.Trim('{', '}', ' ').Split(':')[0];

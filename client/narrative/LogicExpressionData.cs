@@ -10,15 +10,18 @@ public sealed class LogicExpressionData
 
     private delegate object? Value(StringVariableParser about);
 
-    /// <summary>One comparison, with the paths on either side; none where only literals stand.</summary>
+    /// <summary>One comparison, with the paths on each side; a side with only literals has none.</summary>
     public sealed record LogicStatement(
         string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Predicate<StringVariableParser> GetResult)
     {
-        /// <summary>What is compared.</summary>
+        /// <summary>The type of the values that are compared.</summary>
         public Type GetDataType() => (firstParameter.Length > 0 ? firstParameter : secondParameter)[0].GetDataType();
     }
 
-    /// <summary>By the number of the operator; the longer of two that begin alike comes first.</summary>
+    /// <summary>
+    /// In the order of <see cref="LogicalOperators"/>. Of two operators that begin alike,
+    /// the longer one has to come first, because the parser takes the first that fits.
+    /// </summary>
     private static readonly string[] logicalOperatorsStrings = [">=", ">", "==", "!=", "<=", "<"];
 
     private Predicate<StringVariableParser>? _condition;
@@ -28,10 +31,10 @@ public sealed class LogicExpressionData
 
     public string originalExpression { get; private set; } = "";
 
-    /// <summary>In the order in which they stand.</summary>
+    /// <summary>The comparisons, in the order of the text.</summary>
     public LogicStatement[] logicStatements { get; private set; } = [];
 
-    /// <summary>It could be read. One that could not was reported, and fails when it is evaluated.</summary>
+    /// <summary>Whether the text could be parsed. If not, this was logged, and <see cref="EvaluateExpression"/> throws.</summary>
     public bool IsValid => _condition != null;
 
     public void ParseExpression(string text)
@@ -50,7 +53,7 @@ public sealed class LogicExpressionData
         }
     }
 
-    /// <exception cref="InvalidOperationException">The expression was never read, or compares what has no order.</exception>
+    /// <exception cref="InvalidOperationException">The text couldn't be parsed, or one of its values can't be calculated or compared.</exception>
     public bool EvaluateExpression(StringVariableParser? about = null) =>
         (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(about ?? new());
 
@@ -89,7 +92,7 @@ public sealed class LogicExpressionData
             return left;
         }
 
-        /// <summary>A bracket may hold conditions or the start of a sum; what follows it tells.</summary>
+        /// <summary>A bracket may contain a condition or begin a calculation. It is a calculation if an operator follows.</summary>
         private Predicate<StringVariableParser> Statement()
         {
             var (start, known) = (_at, Statements.Count);
@@ -211,7 +214,7 @@ public sealed class LogicExpressionData
         private FormatException Fault(string expected) => new($"Expected {expected} at \"{text[_at..]}\".");
     }
 
-    /// <summary>A quoted word. It is read as whatever stands on the other side.</summary>
+    /// <summary>A quoted word. It is converted to the type of the value on the other side of the comparison.</summary>
     private sealed record Literal(string Text)
     {
         public object? As(object? other) => other switch

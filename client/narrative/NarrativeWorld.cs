@@ -1,6 +1,6 @@
 /// <summary>
-/// What texts and conditions can ask of the running game. Whatever does not stand yet answers with a sample, so that
-/// every text reads like a sentence; whoever builds it puts the real answer here.
+/// The values of the game that texts and conditions can use. Without a game these are samples, so
+/// that every text still reads like a sentence; <see cref="LiveNarrative"/> has the real values.
 /// </summary>
 public class NarrativeWorld
 {
@@ -12,7 +12,7 @@ public class NarrativeWorld
     /// <summary>The number of the player's series, from 0.</summary>
     public virtual int SeriesID => 2;
 
-    // The race that runs
+    // The current race
 
     public virtual ICircuitSubject? Circuit => Sample.Circuit;
     public virtual IReadOnlyList<IPerson> Standings => Sample.Drivers;

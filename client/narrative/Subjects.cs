@@ -1,4 +1,4 @@
-/// <summary>A driver in the current race, as texts speak of one.</summary>
+/// <summary>A driver in the current race, with what texts can say about him.</summary>
 public interface ISessionDriver : IPerson
 {
     float fastestLapTime { get; }
@@ -6,7 +6,7 @@ public interface ISessionDriver : IPerson
     string compoundKey { get; }
 }
 
-/// <summary>Someone whose year of birth is known: fans show it in their names.</summary>
+/// <summary>A person whose year of birth is known. Some fans have it in their user names.</summary>
 public interface IHasBirthYear
 {
     int GetDateOfBirthYear();

@@ -1,11 +1,11 @@
 using Career;
 
-/// <summary>The team's lead engineer, as somebody who speaks and is spoken of.</summary>
+/// <summary>The team's lead engineer, as a person who can write posts, and about whom texts can speak.</summary>
 public sealed class TeamEngineer : Person
 {
     public EngineerCreationData profile { get; }
 
-    /// <summary>Whoever has the place now.</summary>
+    /// <summary>The current lead engineer; null if there is none.</summary>
     public static TeamEngineer? Lead => Game.instance.headquarters.engineerManager.engineer is { } engineer ? new(engineer) : null;
 
     public TeamEngineer(Engineer engineer)

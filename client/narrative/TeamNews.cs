@@ -1,7 +1,9 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>What happened to the team, for those who write about it. Whoever tells it goes on when the player has read.</summary>
+/// <summary>
+/// Shows posts about what has happened to the team. The caller goes on in <c>then</c>, which runs when the player has closed the post.
+/// </summary>
 public static class TeamNews
 {
     public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
@@ -10,13 +12,16 @@ public static class TeamNews
     public static void AboutPart(Source source, PartType part, Action? then = null) =>
         Game.instance.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
 
-    /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
+    /// <summary>
+    /// Call when the player has read the post about something that takes
+    /// time. Asks him whether he wants to be reminded when it is finished.
+    /// </summary>
     public static void OfferReminder()
     {
         if (App.IsActive()) App.instance.notifications.AskForPermission();
     }
 
-    /// <returns>What a driver writes of this trait when he has got it; <see cref="Source.Count"/> for those that nobody speaks of.</returns>
+    /// <returns>What a driver's post is about when he has got this trait; <see cref="Source.Count"/> if he writes none.</returns>
     public static Source SourceOf(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,

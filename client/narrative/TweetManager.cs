@@ -1,8 +1,8 @@
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
-/// What the paddock writes about the team: picks a post and its author, and shows one at a time. Whoever sends one hangs the
-/// next step onto it, so that step always comes, also when nobody has anything to say.
+/// Shows posts about the team, one at a time: picks one that fits, and its author. Callers go
+/// on in the action that runs when the post is closed, so it also runs if there is no post.
 /// </summary>
 public sealed class TweetManager
 {
@@ -14,7 +14,7 @@ public sealed class TweetManager
 
     // ---- Sending ----
 
-    /// <param name="about">What it speaks of; of its sender unless something else is given.</param>
+    /// <param name="about">What the post is about; its sender by default.</param>
     public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null,
         StringVariableParser? about = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, about);
 
@@ -41,7 +41,7 @@ public sealed class TweetManager
         else onClose?.Invoke();
     }
 
-    /// <summary>The first step of a post's author says what kind of author it has.</summary>
+    /// <summary>Picks a post and its author; null if there is none. The first step in <c>who</c> says what kind of author the post has.</summary>
     private TweetQueueEntry? Write(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser about)
     {

@@ -26,7 +26,7 @@ public sealed class TweetQueueEntryPress(PressDatabase.PressDBEntry inPress, Twe
     public PressDatabase.PressDBEntry press { get; } = inPress;
 }
 
-/// <summary>By one of the people whom everybody in the paddock knows.</summary>
+/// <summary>A post by one of the paddock's well-known people.</summary>
 public sealed class TweetQueueEntryUnique(UniquePeopleDatabase.UniquePeopleDBEntry inPerson, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
     : TweetQueueEntry(inTweet, on_close_action, localised_text, extra_data)
 {

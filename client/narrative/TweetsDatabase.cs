@@ -35,7 +35,7 @@ public sealed class TweetsDatabase
 
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
-    /// <summary>One that the player hasn't read lately and that is true now; none where nobody has anything to say.</summary>
+    /// <summary>A post that the player hasn't read lately and whose condition holds; null if there is none.</summary>
     public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? about = null)
     {
         mTweetCache.Clear();
@@ -55,7 +55,7 @@ public sealed class TweetsDatabase
         return GetTweet(inSource, tweet_manager, false, about);
     }
 
-    /// <summary>Pages can be looked at without an application round them.</summary>
+    /// <summary>Whether a post's condition holds. Works without an <see cref="App"/>, too, because pages can be shown without one.</summary>
     private static bool Holds(string condition, StringVariableParser? about) =>
         condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition, about);
 }

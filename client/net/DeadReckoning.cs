@@ -1,46 +1,50 @@
 using System.Numerics;
 using PathType = PathController.PathType;
 
-/// <summary>Where a car must be so many seconds after the last news, which way it points, and on which road.</summary>
+/// <summary>Where a car is guessed to be some seconds after its last update, which way it points, and on which path.</summary>
 public readonly record struct GuessedPlace(float Time, SimVector3 Place, SimVector3 Forward, PathType Path, int Gate);
 
 /// <summary>
-/// Drives a car on while nothing is heard of it: along the track as fast as the field went there a lap ago, and through the pits
-/// when it was called in.
+/// Guesses how a car drives on while no updates come: along the track as fast as
+/// the other cars went there a lap ago, and through the pits if it was called in.
 /// </summary>
 public sealed class DeadReckoning
 {
-    /// <summary>More gates than this between two news are a gap, and say nothing about the pace.</summary>
+    /// <summary>If a car passes more gates than this between two updates, others are missing, and these two say nothing about its speed.</summary>
     private const int MostGates = 40;
 
     private const float LeastForm = 0.2f, BestForm = 3, Slowest = 1;
 
-    /// <summary>So long a car usually stands in its box, in the race's time.</summary>
+    /// <summary>How long a car usually stands in its pit box, in seconds of the race's time.</summary>
     private const float StopSeconds = 4;
 
-    /// <summary>From a stand it takes so long to its usual pace.</summary>
+    /// <summary>Seconds that a car needs from a standstill to its usual speed.</summary>
     private const float GetsGoingIn = 3;
 
-    /// <summary>So many metres a second it gains in each, in the race's time.</summary>
+    /// <summary>In metres per second squared, in the race's time.</summary>
     private const float Acceleration = 15;
 
-    /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
+    /// <summary>
+    /// Seconds for which a car keeps its speed where no other is known, and in which a car beside the racing line comes back to it.
+    /// </summary>
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
-    /// <summary>How fast it is now, as a share of the pace that the field has there.</summary>
+    /// <summary>The car's current speed as a share of the speed that the field has in the same place.</summary>
     private float mForm = 1;
 
-    /// <summary>Seconds since it last stood.</summary>
+    /// <summary>Seconds since the car last stood still.</summary>
     private float mUnderWay;
 
-    /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
+    /// <summary>The guessed way from the last update on. Each frame goes a little further along it.</summary>
     private IEnumerator<GuessedPlace>? mWay;
     private GuessedPlace mBefore;
     private FrequentNetworkState? mFrom;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
-    /// <summary>What the next guess starts from may be told by the same object again: news are used anew.</summary>
+    /// <summary>
+    /// Drops the guessed way. It is recognised by the update that it starts from, but these objects are used again for other updates.
+    /// </summary>
     public void Forget() => mWay = null;
 
     public void Learn(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
@@ -52,14 +56,14 @@ public sealed class DeadReckoning
         if (passed > MostGates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
-        // A start from a stand is no pace to measure by, and the safety car has a pace of its own.
+        // A car that has just started says nothing about the usual speed, and the safety car has a speed of its own.
         mUnderWay = pace < Slowest ? 0 : mUnderWay + seconds;
         if (mUnderWay < GetsGoingIn || car is not RacingVehicle) return;
         if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
 
-    /// <returns>Where the car is so much later.</returns>
+    /// <returns>Where the car is guessed to be that many seconds after the update.</returns>
     public GuessedPlace Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
         if (mWay == null || last != mFrom || seconds < mBefore.Time)
@@ -77,8 +81,8 @@ public sealed class DeadReckoning
         return here.Time > mBefore.Time ? here with { Place = SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) } : here;
     }
 
-    /// <param name="pace">In the last news. It goes on from there, and keeps it where nothing better is known.</param>
-    /// <returns>The car's way from there on, with no end unless it comes to a stand.</returns>
+    /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
+    /// <returns>The car's way after the update. It has no end unless the car comes to a stop.</returns>
     public IEnumerable<GuessedPlace> Drive(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
@@ -87,7 +91,7 @@ public sealed class DeadReckoning
         var line = LineOf(path);
         var points = line.splinePositions;
         var point = line.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], line.length));
-        // Beside another car it was off the line, and comes back to it.
+        // A car that was beside another one was off the racing line, and comes back to it.
         var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right);
         var beyond = SimVector3.Dot(Flat(from - points[point].position), points[point].forward);
         var (usual, speed) = (Field.Mean ?? pace, pace);
@@ -110,13 +114,13 @@ public sealed class DeadReckoning
             var ahead = point + 1;
             if (ahead == points.Length)
             {
-                // In its garage, or off the road.
+                // The path ends in the garage or off the track.
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
             var here = type != PathType.Track ? PitPace : car is RacingVehicle ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : pace;
             var way = Math.Max(0, (points[ahead].position - points[point].position).magnitude - beyond);
-            // It brakes at once, but from a stand or a slow corner it takes its time.
+            // A car brakes at once, but takes time to speed up.
             var reached = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * way));
             time += way / Math.Max(Slowest, (Math.Min(speed, reached) + reached) / 2);
             (point, speed, beyond) = (ahead, reached, 0);
@@ -134,7 +138,7 @@ public sealed class DeadReckoning
 
     private float PaceAt(int point, int points, float otherwise) => Field.At((float)point / points) * mForm ?? otherwise;
 
-    /// <summary>The path on which it goes on from here; none while it stays on this one.</summary>
+    /// <summary>The path on which the car goes on from this point; null while it stays on the current one.</summary>
     private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledIn)
     {
         var isAtEnd = point == points - 1;
@@ -165,7 +169,7 @@ public sealed class TrackPace
     private const int KnownFrom = 40;
     private const float Slowest = 1;
 
-    /// <summary>Metres a second by the track's gates, in the time of whoever watches; 0 where nobody has been.</summary>
+    /// <summary>The speed at each gate of the track, in metres per real second; 0 where no car has been.</summary>
     private float[] mPace = [];
 
     public void Forget() => mPace = [];
@@ -181,10 +185,13 @@ public sealed class TrackPace
     }
 
     /// <param name="way01">How far round the lap.</param>
-    /// <returns>None where nobody has been.</returns>
+    /// <returns>Null where no car has been.</returns>
     public float? At(float way01) => mPace.Length > 0 && mPace[(int)(way01 * mPace.Length) % mPace.Length] is > Slowest and var pace ? pace : null;
 
-    /// <summary>In the first lap nobody knows the corners ahead.</summary>
+    /// <summary>
+    /// The field's mean speed, for the first lap, when the speed in the corners
+    /// ahead isn't known yet. Null until enough of the track has been driven.
+    /// </summary>
     public float? Mean
     {
         get

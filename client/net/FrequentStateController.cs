@@ -1,44 +1,58 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves a car by its news, and where they are late by a guess. A car that was guessed wrong goes on from where it is seen, and drives
-/// faster or slower than the others until it is in time with them: so it neither leaps nor flies back. When it is too far off for that,
-/// the picture is covered while it is put where it belongs.
+/// Moves a car by its updates, or by a guess while they are late. A car that was guessed wrong goes on from
+/// where it is on screen, and drives faster or slower than the others until it is in time with them, so that it
+/// never leaps. If it is too far off for that, the picture is covered while the car is put where it belongs.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
-    /// <summary>News that lie further apart than this leave a way to be guessed, in seconds; that far apart they are on a good line.</summary>
+    /// <summary>
+    /// <c>Gap</c>: from this many seconds between two updates, the way between them has to be guessed. <c>Interval</c>: the usual
+    /// seconds between them on a good connection. <c>Slowest</c>: below this speed in metres a second, a car counts as standing.
+    /// </summary>
     private const double Gap = 0.5, Interval = 0.15, Slowest = 1;
 
-    /// <summary>A way between two news is looked at in so many pieces.</summary>
+    /// <summary>Into how many pieces the way between two updates is divided.</summary>
     private const int Steps = 5;
 
-    /// <summary>So many seconds a car may be ahead of the others or behind. It is back in about one, at most so much faster or slower than they, and gains that pace little by little.</summary>
+    /// <summary>
+    /// <c>MostAhead</c>: how many seconds a car may be ahead of the others or behind them. <c>FallsInAt</c>: the share of
+    /// its speed by which it slows down or speeds up at most to be in time again. <c>MostSlower</c>: the largest share
+    /// with which it may begin, if it is already slower on screen. <c>Gains</c>: how much the share changes per second.
+    /// </summary>
     private const double MostAhead = 3, FallsInAt = 0.25, MostSlower = 0.8, Gains = 0.8;
 
     /// <summary>
-    /// A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds, at most
-    /// so many metres in each: one that was guessed past its box is seen to roll back.
+    /// <c>MostBeside</c>: a car that is more than this many metres beside its way has taken another one.
+    /// <c>IsBackIn</c>: in about this many seconds, a nearer one comes back. <c>FastestBack</c>: how fast
+    /// at most, in metres a second, because a car that was guessed past its pit box is seen rolling back.
     /// </summary>
     private const float MostBeside = 15, IsBackIn = 0.5f, FastestBack = 15;
 
     private readonly DeadReckoning mReckoning = new();
 
-    /// <summary>So many seconds it is ahead of the moment at which the others are shown, and so far beside its way.</summary>
+    /// <summary>How many seconds the car is shown ahead of the others, and how far beside its way.</summary>
     private double mAhead;
     private SimVector3 mBeside;
 
-    /// <summary>So many seconds it falls behind the others in each that passes. Where it was guessed slower or faster than it is, it goes on as it is seen.</summary>
+    /// <summary>
+    /// How many seconds the car loses to the others in each second. After a wrong
+    /// guess, this starts with the value that keeps the car's speed on screen.
+    /// </summary>
     private double mSlower;
 
-    /// <summary>Where it was seen in the step before the last, and how fast it went from there, in metres a second.</summary>
+    /// <summary>The car's last position on screen, and its speed there in metres a second.</summary>
     private SimVector3 mPlace;
     private double mPace;
 
-    /// <summary>The moment that was shown last, and that of the newest news that the car has fallen in with.</summary>
+    /// <summary>The moment of the race that was shown last, and the time of the newest update that the car's way already includes.</summary>
     private double mMoment, mNewest;
 
-    /// <summary>Nobody knows how the car came to where it is now: until the picture is covered it goes on by the news up to this time.</summary>
+    /// <summary>
+    /// Set while it is unknown how the car got to where it is now: until
+    /// the picture is covered, only updates up to this time are shown.
+    /// </summary>
     private double? mLostSince;
     private bool mIsGuessed;
 
@@ -55,13 +69,13 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        // Until the picture is covered it stays where it is seen.
+        // Until the picture is covered, the car stays where it is on screen.
         if (mLostSince == null) PutInPlace(inVehicle);
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading, RoadOf(Of(inEntry)));
-        // On the grid it stands as it did, and may have left long ago.
+        // With only the update from the grid, the car stands there on screen, but may have left long ago. Its position is then a guess.
         var silence = ShownTime - inEntry.serverTime;
         mIsGuessed = silence > Gap;
-        // Whoever joins a running race hears in a moment where the cars have got to.
+        // A player who joins a running race learns in a moment where the cars are, so the picture stays covered until then.
         if (networkStates.Count == 1 && silence is >= 0 and <= Gap && Cut.Cover > 0) Cut.Ask(mMoment);
     }
 
@@ -91,7 +105,7 @@ public class FrequentStateController : NetworkStateController
 
     private void FallIn(Vehicle car)
     {
-        // Where the line was held up they come in a bunch.
+        // After a delay on the connection, several updates come at once.
         var first = networkStates.Count;
         while (first > 0 && networkStates[first - 1].serverTime > mNewest) first--;
         mNewest = networkStates[^1].serverTime;
@@ -108,8 +122,11 @@ public class FrequentStateController : NetworkStateController
 
     private double SilenceBefore(int news) => networkStates[news].serverTime - networkStates[news - 1].serverTime;
 
-    /// <summary>Finds out when the car is where it is seen, by so many of its news and what can be guessed from there on.</summary>
-    /// <returns>False when that is too far off.</returns>
+    /// <summary>
+    /// Lets the car go on from where it is on screen: finds the time at which it passes there,
+    /// by its first <paramref name="count"/> updates and a guess of the way after them.
+    /// </summary>
+    /// <returns>False if that time or place is too far off.</returns>
     private bool TryGoOn(Vehicle car, int count)
     {
         var shown = mMoment + mAhead;
@@ -125,7 +142,7 @@ public class FrequentStateController : NetworkStateController
         return mBeside.magnitude < MostBeside && Math.Abs(mAhead) < MostAhead;
     }
 
-    /// <summary>Where the car is shown from its first news to the last of so many.</summary>
+    /// <summary>The way on which the car is shown, through its first <paramref name="count"/> updates.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> TellShownWay(int count)
     {
         yield return (networkStates[0].serverTime, PlaceOf(Of(networkStates[0])));
@@ -138,8 +155,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// Between a news and the one before it. The way there is a curve that goes on through the next one: on straight pieces all cars
-    /// would turn with a jerk, seven times a second.
+    /// The position between an update and the one before it. The way there is a curve through
+    /// all updates: on straight pieces all cars would turn with a jerk, seven times a second.
     /// </summary>
     private SimVector3 GetPlace(int news, float time01)
     {
@@ -149,39 +166,48 @@ public class FrequentStateController : NetworkStateController
         return before + (after - before) * (t * t * (3 - 2 * t)) + (GetVelocity(news - 1) * (1 - t) - GetVelocity(news) * t) * (t * (1 - t) * seconds);
     }
 
-    /// <summary>Who is knocked out drives on until he is in his garage at once: on a way there he would fly over the land.</summary>
+    /// <summary>
+    /// Whether the car was eliminated and put into its garage by this update. It is shown
+    /// there at once, because on a way between the two positions it would fly across the land.
+    /// </summary>
     private bool IsTakenAway(int news) => news > 0 && Of(networkStates[news]).currentPathType == (int)PathController.PathType.GarageExit
         && Of(networkStates[news - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
 
-    /// <summary>Which way the car goes at the moment of that news, and how fast, by those on both sides of it.</summary>
+    /// <summary>The car's velocity at the time of an update, by the updates before and after it.</summary>
     private SimVector3 GetVelocity(int news)
     {
         var (before, after) = (GetVelocityTo(news), GetVelocityTo(news + 1));
         if (before is not { } came || after is not { } goes) return before ?? after ?? default;
         var (last, next) = (GetInterval(networkStates[news - 1], networkStates[news]), GetInterval(networkStates[news], networkStates[news + 1]));
         var velocity = SimVector3.Lerp(came, goes, last / (last + next));
-        // Who comes to a stand must not roll on and back.
+        // A car that comes to a stop must not roll on and back.
         return velocity * Math.Min(1, 3 * Math.Min(came.magnitude, goes.magnitude) / Math.Max((float)Slowest, velocity.magnitude));
     }
 
     private SimVector3? GetVelocityTo(int news) => news < 1 || news >= networkStates.Count || IsTakenAway(news) ? null
         : (PlaceOf(Of(networkStates[news])) - PlaceOf(Of(networkStates[news - 1]))) * (1 / GetInterval(networkStates[news - 1], networkStates[news]));
 
-    /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
+    /// <summary>Guesses the car's way after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle car, int news, double duration) =>
         mReckoning.Drive(car, Of(networkStates[news]), GetPace(news)).TakeWhile(here => here.Time < duration).Select(here => (networkStates[news].serverTime + here.Time, here.Place));
 
-    /// <summary>A car that stands goes on only once its stop is over: it may wait behind the other one of its team, or be out.</summary>
+    /// <summary>
+    /// Whether the car can be expected to drive on. One that stands does so only at the end of
+    /// its pit stop; otherwise it may be waiting behind its team-mate, or be out of the race.
+    /// </summary>
     private static bool DrivesOn(FrequentNetworkState last, float pace) =>
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
-    /// <summary>How fast the car came there.</summary>
+    /// <summary>The car's speed on its way to this update, in metres a second; 0 if it is unknown.</summary>
     private float GetPace(int news) => GetVelocityTo(news)?.magnitude ?? 0;
 
-    /// <summary>News that arrives on each other's heels would send the car round the world.</summary>
+    /// <summary>
+    /// Seconds between two updates, but at least one step of the simulation: if
+    /// they were too close together, the car would seem to be immensely fast.
+    /// </summary>
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
-    /// <summary>When that way passes that place; the time nearest to the given one, where it stands still.</summary>
+    /// <summary>The point of a way that is closest to a position and a moment, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) GetTimeOn(List<(double Time, SimVector3 Place)> way, SimVector3 place, double moment)
     {
         var (found, nearest, least) = (moment, place, double.MaxValue);
@@ -196,8 +222,11 @@ public class FrequentStateController : NetworkStateController
         return (found, nearest);
     }
 
-    /// <summary>Tells what was not heard in the silence before that news: the car came along the road to where it is now. The straight way there cuts the corners.</summary>
-    /// <returns>False when it can't have come that way.</returns>
+    /// <summary>
+    /// Fills the gap before an update with guesses: the car came along the
+    /// road to where it is now. A straight way there would cut the corners.
+    /// </summary>
+    /// <returns>False if the car can't have come along the road.</returns>
     private bool TellWay(Vehicle car, int place)
     {
         var (last, news, silence) = (networkStates[place - 1], networkStates[place], SilenceBefore(place));
@@ -268,7 +297,9 @@ public class FrequentStateController : NetworkStateController
         car.pathController.SetDistanceOnTrackPath01(position);
     }
 
-    /// <summary>Order and orders are true for the moment that all are shown at, whether the car is ahead of it or behind.</summary>
+    /// <summary>
+    /// The car's place and strategy are taken from the moment at which all cars are shown, even if this one is ahead of it or behind.
+    /// </summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
         var (now, news) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecent));

@@ -1,4 +1,4 @@
-/// <summary>Envelopes into which the news of a race are read, one after the other.</summary>
+/// <summary>Envelopes that are used again and again to read the updates of a race.</summary>
 public sealed class MessagePooling
 {
     private readonly MessagePool<NetworkMessage> networkMessagePool = new();

@@ -51,7 +51,7 @@ public sealed class MultiplayerChatManager : MatchStage
         if (mState == ChatState.Enabled) mSetChatEntryLoop.Start();
     }
 
-    /// <summary>What the match says has been sent since the last time.</summary>
+    /// <summary>Takes the smileys that were sent since the last answer.</summary>
     public void Receive(RSP_Chat_SyncChatData news)
     {
         mLastUpdateTime = news.serverTime;

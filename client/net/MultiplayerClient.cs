@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The player's side of races against others: the line to the match server, and whoever leads a match from the queue to
-/// the podium. The loading of races on this machine starts here too.
+/// The player's side of races against others: the connection to the match server, and the managers
+/// that lead him from the queue to the podium. Loading a race on this machine starts here, too.
 /// </summary>
 public sealed class MultiplayerManager : Component
 {
@@ -10,7 +10,7 @@ public sealed class MultiplayerManager : Component
 
     public static MultiplayerManager? instance => Services.Exist ? Services.Current.Multiplayer : null;
 
-    /// <summary>First in the frame: what came over the network is there for everybody else.</summary>
+    /// <summary>Runs early in the frame, so that everything else already finds what has arrived over the network.</summary>
     public override int FrameOrder => -30;
     public MultiplayerClient mClient { get; } = new();
     public bool isLocalSimulation => false;
@@ -36,7 +36,7 @@ public sealed class MultiplayerManager : Component
         mClient.OnUpdate();
     }
 
-    /// <summary>Whatever a race complains about is no reason to end the game.</summary>
+    /// <summary>Logs what the simulation reports. Even its errors must not end the game.</summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
     public void OnRestartGame()
@@ -95,7 +95,7 @@ public sealed class MultiplayerClient
         playWithFriends.OnUpdate();
     }
 
-    /// <summary>From now on the match server is listened to.</summary>
+    /// <summary>Starts processing what the match server sends.</summary>
     public void StartData()
     {
         network.mProcessPackets = true;
@@ -115,7 +115,7 @@ public sealed class MultiplayerClient
         data.SetIsReconnectingToRace(false);
         time.sync.Reset();
         managers.resolver.Stop();
-        // The player may come back into the very same match.
+        // The match's id is forgotten, otherwise the player couldn't come back into the same match.
         if (Game.IsActive()) Game.instance.sessionManager.SetMatchUniqueID("");
     }
 
@@ -125,7 +125,7 @@ public sealed class MultiplayerClient
         network.ForceStopClient(true);
     }
 
-    /// <summary>Perhaps another player goes on.</summary>
+    /// <summary>Call when the game starts over, perhaps with another player.</summary>
     public void OnRestartGame()
     {
         playWithFriends.Reset();
@@ -136,7 +136,7 @@ public sealed class MultiplayerClient
     private static void OnClientStatusChange(NetworkClientStatusType inStatus) => Debug.Log($"Client Network Status Changed to - {inStatus}");
 }
 
-/// <summary>Those who lead the player through a match, each through one stage.</summary>
+/// <summary>The managers that lead the player through a match, each through one stage.</summary>
 public sealed class MultiplayerManagers(MultiplayerClient client)
 {
     public readonly MultiplayerNetworkResolver resolver = new(client);
@@ -156,7 +156,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
         foreach (var stage in Stages) stage.OnUpdate();
     }
 
-    /// <summary>Everybody hears everything and takes what is for him.</summary>
+    /// <summary>Passes a message on to all managers. Each takes what is meant for it.</summary>
     public void OnMessageReceived(NetworkPacket inPacket)
     {
         resolver.OnMessageReceived(inPacket);
@@ -176,7 +176,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     }
 }
 
-/// <summary>Somebody who asks the match server things until it answers.</summary>
+/// <summary>Sends requests to the match server until they are answered.</summary>
 public abstract class MatchStage(MultiplayerClient client)
 {
     private readonly List<MultiplayerMessageLoop> mLoops = [];
@@ -202,11 +202,10 @@ public abstract class MatchStage(MultiplayerClient client)
         foreach (var loop in mLoops) loop.OnMessageReceived(inPacket);
     }
 
-    /// <summary>Stops whatever is being asked.</summary>
     protected void StopLoops() => mLoops.ForEach(loop => loop.Stop());
 
-    /// <summary>The server has forgotten the player, after a restart for one. He logs in anew and goes on.</summary>
-    /// <param name="onQueued">The server is full: others log in first.</param>
+    /// <summary>Logs the player in again when the server no longer knows him, for example after a restart, and then goes on.</summary>
+    /// <param name="onQueued">Called if the server is full and others log in first.</param>
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
@@ -214,7 +213,10 @@ public abstract class MatchStage(MultiplayerClient client)
             (onFailed ?? onDone)();
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
-    /// <summary>His career was opened on another machine, which has his race now. Anybody on the line can claim that, so the backend is asked.</summary>
+    /// <summary>
+    /// Tells the player if his career was opened on another machine, which has his
+    /// race now. The match server's answer could be forged, so the backend is asked.
+    /// </summary>
     internal static void TellLogout() => PlayFabUtils.Ask(new GetServerTimeRequest(), _ => { }, TellLogout);
 
     internal static void TellLogout(BackendError error)

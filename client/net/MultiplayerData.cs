@@ -6,23 +6,23 @@ public sealed class MultiplayerData
     /// <summary>Empty until the team has got one.</summary>
     private string mChosenName = "";
 
-    /// <summary>A team without a name is called so in the language that is spoken now.</summary>
+    /// <summary>The name of the player's team, or the default one in the current language.</summary>
     public string mPlayerName => mChosenName.Length > 0 ? mChosenName : Localisation.Localise(Texts.DefaultTeamName);
 
     public string mPlayfabPlayerID { get; private set; } = "";
     public string mPlayfabSesionID { get; private set; } = "";
 
-    /// <summary>The player's session at the match server, and his place in the queue before its door.</summary>
+    /// <summary>The player's session at the match server, and his ticket in its login queue; -1 if there is none.</summary>
     public long mSessionID { get; private set; } = None;
     public long mLoginQueueSessionTicket { get; private set; } = None;
     public (string Id, string Type) mPlayerEntityKey { get; private set; } = ("", "");
     public GameModes mGameMode { get; private set; } = GameModes.Championship;
 
-    /// <summary>The first news of the match's race.</summary>
+    /// <summary>The first updates of the match's race, as they were received.</summary>
     public byte[] mRegularUpdateData { get; private set; } = [];
     public byte[] mFrequentUpdateData { get; private set; } = [];
 
-    /// <summary>When the second of them came, in seconds.</summary>
+    /// <summary>When <see cref="mFrequentUpdateData"/> arrived, in seconds by the match server's clock.</summary>
     public double mFrequentUpdateTime { get; private set; }
     public bool mIsReconnectingToRace { get; private set; }
 

@@ -1,4 +1,4 @@
-/// <summary>Makes the race ready for a circuit and starts its loading. Races on this machine come through here as well.</summary>
+/// <summary>Prepares a race on a circuit and starts loading it, whether it runs on a match server or on this machine.</summary>
 public sealed class MultiplayerGame
 {
     public static MultiplayerGame instance => MultiplayerClient.instance.game;
@@ -9,7 +9,7 @@ public sealed class MultiplayerGame
     public readonly PictureCut cut = new();
     public readonly TrackPace pace = new();
 
-    /// <summary>When the last news of flag and lap were sent, in seconds.</summary>
+    /// <summary>When the newest update of flag and lap was sent, in seconds by the match server's clock.</summary>
     private double mNewest;
 
     public void SetCircuitDetails(RSPMatchDetails inDetails)
@@ -18,11 +18,11 @@ public sealed class MultiplayerGame
         var game = Game.instance;
         var circuit = game.circuitManager.GetCircuitByLocationNameLayout(inDetails.name, inDetails.layout);
 
-        // The weather first: what the tyres are worth in qualifying hangs on it.
+        // The weather comes first, because it decides what the tyres are worth in qualifying.
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
-        // Whoever races in one match sees one sky.
+        // All players of a match see the same clouds.
         if (inDetails.matchID != 0) weather.GenerateCloudsForDrySession(new((int)inDetails.matchID));
         LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
@@ -44,13 +44,14 @@ public sealed class MultiplayerGame
         details.SetLapCount();
     }
 
-    /// <summary>Everybody stands on the grid, as the match has told it.</summary>
+    /// <summary>Prepares the race and places the cars by the first updates from the match server.</summary>
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        // On the grid they are true until the start.
+        // On the grid, the first updates are true until the start.
         var time = client.time.sync.raceStart;
-        // Whoever joins a running race has newer ones at once, and its cars drive on from here. Or the line was lost after them, and the cars have left since.
+        // After the start, these updates are only true for the time at which they came, and the cars drive
+        // on from there. Either the player joins a running race, or his connection was lost on the grid.
         if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mFrequentUpdateTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
@@ -91,7 +92,7 @@ public sealed class MultiplayerGame
                 return;
             }
             var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
-            // Packets overtake each other: what comes late brings back no flag and no lap.
+            // Packets can overtake each other: a late one must not bring back an old flag or lap.
             if (inServerTime >= instance.mNewest)
             {
                 MultiplayerTime.instance.OnNews(MultiplayerTime.instance.time - instance.mNewest);
@@ -116,7 +117,7 @@ public sealed class MultiplayerGame
             if (state?.IsValid() == true && HasPathOf(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyOf(state)));
     }
 
-    /// <summary>Cars keep their news for a while; the message is read into again at once.</summary>
+    /// <summary>Copies a state for a car, which keeps it for a while. The message itself is used again at once.</summary>
     private static T CopyOf<T>(T inState) where T : NetworkState, new()
     {
         var copy = NetworkStatePool<T>.Get();
@@ -124,7 +125,7 @@ public sealed class MultiplayerGame
         return copy;
     }
 
-    /// <summary>Not every circuit has run-off lanes.</summary>
+    /// <summary>Whether the circuit has the path that the car is said to be on: not every circuit has run-off lanes.</summary>
     private static bool HasPathOf(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 

@@ -1,4 +1,4 @@
-/// <summary>Opens packets of the match server and hands them round. One bad packet costs that packet and nothing else.</summary>
+/// <summary>Decrypts packets of the match server and passes them on. A bad packet is skipped.</summary>
 public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
 {
     public void ProcessPacket(ServerPacket inPacket)

@@ -3,8 +3,8 @@ using System.Net;
 using System.Net.Sockets;
 
 /// <summary>
-/// The game's only line to the match server. A thread of its own hears what comes and keeps what may be the server's; the
-/// game takes one packet a frame. Where frames fly because nobody watches, each of them listens itself: a thread would be late.
+/// The game's only connection to the match server. A thread listens and queues the packets that may be the server's; the game handles
+/// about one per frame. Without a window, frames pass so fast that a thread would be late, so each frame reads the socket itself.
 /// </summary>
 public sealed class MultiplayerNetwork
 {
@@ -14,7 +14,10 @@ public sealed class MultiplayerNetwork
     private readonly MultiplayerMessagesProcessor messagesProcessor;
     private readonly ConcurrentQueue<(ServerPacket Packet, double Arrived)> mPacketQueue = [];
 
-    /// <summary>In seconds. Where frames fly, time passes with them; the thread that listens has none.</summary>
+    /// <summary>
+    /// The current time in seconds. Without a window it passes with the frames. With
+    /// one it is the machine's time, because the listening thread has no frames.
+    /// </summary>
     private readonly Func<double> mNow = Services.Current.HasWindow ? () => MachineTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
@@ -22,7 +25,7 @@ public sealed class MultiplayerNetwork
     private volatile IPEndPoint? mTargetIP;
     private IPAddress? mKnownAs;
 
-    /// <summary>Why the last datagram was left out; the listening thread has no log.</summary>
+    /// <summary>Why the last datagram was rejected. The listening thread can't log that itself.</summary>
     private string? mRefused;
     private short mMessageCounter = 1, mSessionMessageCounter = 1;
 
@@ -32,7 +35,7 @@ public sealed class MultiplayerNetwork
     public readonly TrafficLogger traffic = new();
     public readonly MessagePooling messagePooling = new();
 
-    /// <summary>What arrives in the meantime is nobody's.</summary>
+    /// <summary>Whether packets are processed. What arrives while this is false is dropped.</summary>
     public volatile bool mProcessPackets;
 
     public MultiplayerNetwork(MultiplayerClient inOwner)
@@ -42,15 +45,18 @@ public sealed class MultiplayerNetwork
         orders = new((type, body) => SendMessage(type, new NetworkMessage(body)));
     }
 
-    /// <summary>From now on this is the server.</summary>
-    /// <param name="inKnownAs">The address by which others know it, where this player reaches it by another one.</param>
+    /// <summary>Sets the server that the game talks to from now on.</summary>
+    /// <param name="inKnownAs">The address by which other players know the server, if this player reaches it by a different one.</param>
     public void SetTarget(IPAddress inAddress, IPAddress? inKnownAs = null)
     {
         (mTargetIP, mKnownAs) = (new(inAddress, targetPort), inKnownAs ?? inAddress);
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
-    /// <summary>Servers with a name have no address that could be compared; theirs is looked up at each start.</summary>
+    /// <summary>
+    /// Whether this is the address of the current server. Also true for 0.0.0.0, which stands for
+    /// a server with a host name: that can't be compared, and is looked up again at each start.
+    /// </summary>
     public bool IsTarget(string? address) => IPAddress.TryParse(address, out var known) && (known.Equals(IPAddress.Any) || known.Equals(mKnownAs));
 
     // ---- The socket ----
@@ -137,7 +143,7 @@ public sealed class MultiplayerNetwork
         if (mListenerThread == null && mClient is { } socket) HearWhatIsThere(socket);
         if (Interlocked.Exchange(ref mRefused, null) is { } wrong) PacketValidator.Report(wrong);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
-        // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
+        // One packet per frame is enough. Long frames take more, and so do frames after a pause, otherwise the game would stay behind for good.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
             statusManager.Waited = mNow() - next.Arrived;
@@ -152,9 +158,9 @@ public sealed class MultiplayerNetwork
         mPacketQueue.Clear();
     }
 
-    // ---- Out ----
+    // ---- Sending ----
 
-    /// <returns>False without a server or a login. Else it counts as sent: nobody knows whether it arrives.</returns>
+    /// <returns>False without a server or a login. True only means that the message was sent, not that it arrives.</returns>
     public bool SendMessage(MessageType inType, NetworkPacketMessage? inMessage = null)
     {
         var data = mOwner.data;
@@ -172,7 +178,7 @@ public sealed class MultiplayerNetwork
         return Send(inType, bytes);
     }
 
-    /// <summary>From 1 to 32767 and round.</summary>
+    /// <summary>Counts from 1 to 32767, then starts over.</summary>
     private static short Next(ref short counter)
     {
         var next = counter;
@@ -194,7 +200,7 @@ public sealed class MultiplayerNetwork
         }
         catch (SocketException error)
         {
-            // Lost like any other on its way. Whoever waits for an answer asks again, and gives up in his time.
+            // This counts as a datagram that got lost on its way: the sender repeats it, and gives up after a while.
             Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
         }
         return true;

@@ -17,7 +17,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public bool isRunning => mSuccessHandler != null;
 
-    /// <summary>One was asked, and none has ever answered since the game was opened.</summary>
+    /// <summary>Whether a server was asked in vain and none has answered since the game was opened.</summary>
     public bool isPortSilent => mHasAskedInVain && mLastIPServerUsed == null;
 
     public void Run(Action inSuccess, Action inTimeout)
@@ -25,7 +25,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
         var run = ++mRun;
-        // The room's code has named its server.
+        // The server is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } room)
         {
             if (client.network.security.SetCertificate(room.certificate)) Resolve(run, new() { ServerDns = Socket.OSSupportsIPv4 ? room.ipv4Address : room.ipv6Address });
@@ -45,7 +45,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         });
     }
 
-    /// <summary>Looking a name up can take seconds, so nobody waits for it.</summary>
+    /// <summary>Looks up the server's address on another thread, because that can take seconds.</summary>
     private void Resolve(int run, VersionData server)
     {
         if (IPAddress.TryParse(server.ServerDns, out var address) && IPAddress.IsLoopback(address))
@@ -56,7 +56,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         var house = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
         new Thread(() =>
         {
-            // Many routers don't lead those who live with the server back in by its public name. They find it where they found the service.
+            // Many routers don't let players reach a server in their own home by its public name. They find it at the address of the backend.
             var found = Look(server.ServerDns, server).Concat(house == null ? [] : Look(house, server).Where(IsAtHome)).Distinct().ToArray();
             lock (this) mFound = (run, found);
         })
@@ -65,7 +65,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     private (int Run, IPAddress[] Addresses)? mFound;
 
-    /// <summary>The newer kind of address comes second: some homes that have it don't let anybody in there, and others have no other way in.</summary>
+    /// <summary>The server's addresses, IPv4 before IPv6: some homes that have IPv6 let nobody in there, and others have no other way in.</summary>
     private static IPAddress[] Look(string name, VersionData server)
     {
         IPAddress[] known = [];
@@ -75,7 +75,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         }
         catch (Exception error) when (error is SocketException or ArgumentException)
         {
-            // Then there may be others.
+            // There may still be the fallback addresses.
         }
         return [.. new[]
         {
@@ -90,7 +90,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private static bool IsAtHome(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
         || address.GetAddressBytes() is [10, _, _, _] or [172, >= 16 and < 32, _, _] or [192, 168, _, _];
 
-    /// <summary>Each in its turn.</summary>
+    /// <summary>Asks the addresses in turn until one answers.</summary>
     private void Probe(IPAddress[] addresses)
     {
         if (addresses.Length == 0)
@@ -112,7 +112,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             receivedMessageHandler = (packet, _) =>
             {
                 var address = addresses[(sent - 1) % addresses.Length];
-                // Another server knows nothing of the player.
+                // Another server doesn't know the player, so he has to log in there.
                 if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
                 mLastIPServerUsed = address;
                 Finish(packet.ReadBody<RSPHealthPacket>().response == 0);

@@ -7,7 +7,7 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 
     public MultiplayerOrder order { get; } = order;
 
-    /// <summary>News from before may not know of it yet.</summary>
+    /// <summary>When the server's confirmation arrived. Updates from before that may not include the order yet.</summary>
     public double dateConfirmed { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
@@ -31,7 +31,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.Add(new(inOrder));
     }
 
-    /// <summary>The newest first: it makes the older ones of its kind needless.</summary>
+    /// <summary>Sends the orders that are due, the newest first, because it replaces older ones of its kind.</summary>
     public void OnUpdate()
     {
         while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } due) SendEntry(due);
@@ -44,7 +44,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.RemoveAll(other => other != inEntry && IsFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
     }
 
-    /// <summary>Orders that a newer one has replaced are not missed.</summary>
+    /// <summary>Removes the confirmed order. If a newer one has already replaced it, nothing happens.</summary>
     public void ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
     {
         if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmed) return;

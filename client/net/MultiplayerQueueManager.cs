@@ -79,7 +79,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         }
     }
 
-    /// <summary>The backend knows which race has been paid for; what stands here only says how the player asks.</summary>
+    /// <summary>The request to join the queue. The server only needs the game mode: the backend knows which race the player has paid for.</summary>
     private ORDQueueJoin GetQueueJoinMessage()
     {
         var mode = Client.data.mGameMode;

@@ -1,4 +1,4 @@
-/// <summary>Hears how the match's race goes, from the lights on.</summary>
+/// <summary>Receives the updates of the match's race, from the start lights on.</summary>
 public sealed class MultiplayerRaceManager : MatchStage
 {
     public enum State { Idle, Running }
@@ -36,7 +36,8 @@ public sealed class MultiplayerRaceManager : MatchStage
                 LogInAgain(() => SetState(State.Running), () =>
                 {
                     SetState(State.Running);
-                    // It asks for that again and again, but may be another one by now, which can't read who he is.
+                    // The server asks for a login again and again, but may be another one by
+                    // now that can't read it. So the backend is asked where the match is.
                     (Game.instance.stateManager.currentState as MatchPhaseState)?.FindMatch(false);
                 });
                 break;
@@ -66,7 +67,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
 {
     public enum RaceEndState { Idle, Running }
 
-    /// <summary>The history is no reason to keep anybody from the podium.</summary>
+    /// <summary>Seconds to wait for the history of tyres. After that, the player gets to the podium without it.</summary>
     private const float Patience = 20;
 
     private readonly MultiplayerMessageLoop mPingLoop, mSyncLapDataLoop;
@@ -123,7 +124,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
                 MessagePooling.ReturnNetworkMessage(envelope);
                 Game.instance.raceDataManager.OnTyreHistory(history);
-                // News tell of a car's last stop only; whoever was away has missed others.
+                // Updates only contain a car's last stop, so a player who was away has missed earlier ones.
                 foreach (var car in history.vehicleRaceHistory.OfType<VehicleRaceHistory>())
                     if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data) data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
                 SetStatus(RaceEndStatus.InPostRace);

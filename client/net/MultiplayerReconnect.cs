@@ -32,7 +32,7 @@ public sealed class MultiplayerReconnect
         callback?.Invoke(mReconnectStatus);
     }
 
-    /// <param name="callback">Gets nothing when the player is in no match any more.</param>
+    /// <param name="callback">Receives the address of the match's server; null if the player is in no match any more.</param>
     public static void AskWhereMatchIs(Action<string?> callback) => PlayFabUtils.Ask(new GetReadOnlyDataRequest([playerInRaceFlag]),
         reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text) ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress : null), _ => { });
 
@@ -70,7 +70,7 @@ public sealed class MultiplayerReconnect
     public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
         server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), error: error =>
         {
-            // Nobody stays on a loading page for that.
+            // The player must not be stuck on a loading page because of this.
             PlayFabUtils.OnErrorCallback(error);
             callback?.Invoke();
         });

@@ -2,8 +2,8 @@ using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
 /// <summary>
-/// Keeps the line to the match server to the two of them. The player draws the key; only the server that holds the
-/// certificate's other half can read it, and proves so by signing it.
+/// Encrypts what the game and the match server send each other. The game draws the key. Only the
+/// server that has the private key of the certificate can read it, and proves so by signing it.
 /// </summary>
 public sealed class MultiplayerSecurity
 {
@@ -21,8 +21,8 @@ public sealed class MultiplayerSecurity
     public void SetAuthCode(byte[] inAuthCode) => mAES.Key = mAuthCode = inAuthCode;
     public void RegenerateAuthCredentials() => SetAuthCode(RandomNumberGenerator.GetBytes(authCodeByteLength));
 
-    /// <summary>Each match server has its own.</summary>
-    /// <returns>False for what is no certificate.</returns>
+    /// <summary>Sets the certificate of the match server. Each server has its own.</summary>
+    /// <returns>False if the text is no valid certificate.</returns>
     public bool SetCertificate(string inCertificate)
     {
         if (inCertificate == mCertificate && mRSA != null) return true;
@@ -43,7 +43,7 @@ public sealed class MultiplayerSecurity
     public bool VerifyAuthCode(byte[] inVerificationCode) =>
         mRSA?.VerifyData(mAuthCode, inVerificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1) == true;
 
-    /// <returns>None when it can't be done; what it was about is left out.</returns>
+    /// <returns>Null if it fails; the message is then left out.</returns>
     public byte[]? EncryptRSA(byte[] inBytes) => Try("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
 
     public byte[] EncryptAES(byte[] inBytes) => mAES.EncryptEcb(inBytes, PaddingMode.PKCS7);

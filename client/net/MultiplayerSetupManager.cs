@@ -2,7 +2,7 @@ public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
 
 public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }
 
-/// <summary>Hands in the first tyres, and fetches the grid and the first news of the race, one after the other.</summary>
+/// <summary>Sends the player's choice of first tyres, and fetches the grid and the first updates of the race, one after the other.</summary>
 public sealed class MultiplayerSetupManager : MatchStage
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
@@ -22,7 +22,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         {
             clientMessageType = asks, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = answers,
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
-            // The race waits for nobody, but whoever's line comes back finds it where it is.
+            // The race waits for nobody, but a player whose connection comes back can still join it, so any number of attempts is fine.
             timeoutMessageMaxCounter = 0,
         };
     }
@@ -56,17 +56,17 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MPManagerSetupStatus.SetupRace:
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
-                // After a new login nobody knows whether they were heard.
+                // After a new login it is unknown whether the tyres have arrived, so they are sent again.
                 if (state == MPManagerSetupState.SetupSend) mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.WaitingOthersSetup:
-                // The grid tells of others for whoever has not been heard yet.
+                // The choice is copied, because the grid replaces it with other tyres if the server hasn't received it yet.
                 _tyres = new() { car1TyreOption = TyresOf(0), car2TyreOption = TyresOf(1) };
                 mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
             case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
-                // Tyres that nobody has confirmed can still be heard on the grid.
+                // Tyres that aren't confirmed yet can still reach the server while the cars stand on the grid.
                 if (inStatus != MPManagerSetupStatus.InRace) mSetupLoop.Stop();
                 mPingSetupLoop.Stop();
                 mPingPreRaceLoop.Start();
@@ -78,7 +78,7 @@ public sealed class MultiplayerSetupManager : MatchStage
 
     private void OnTimeoutHandler()
     {
-        // Everything is there; a silence now is the connection check's.
+        // In the race, nothing is missing any more. A lost connection is then noticed by NetworkStatusManager.
         if (status != MPManagerSetupStatus.InRace && SetStatus(MPManagerSetupStatus.Timeout)) StopLoops();
     }
 
@@ -89,14 +89,16 @@ public sealed class MultiplayerSetupManager : MatchStage
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
 
-    /// <summary>For whoever was away while they were chosen the crew takes those that the page recommends.</summary>
+    /// <summary>
+    /// The tyres for one of the player's cars. If he was away when they were chosen, the crew takes those that the page recommends.
+    /// </summary>
     private static short TyresOf(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosen
         ? chosen : (int)TyreSet.GetTyreOption(FirstTyres.Recommend(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
 
-    /// <summary>What comes next is asked for at once.</summary>
+    /// <summary>Asks for the next data at once, without waiting for the next ping.</summary>
     private void AskFor(PingSetupStage stage)
     {
         setupStage = stage;
@@ -116,11 +118,11 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MessageType.MATCH_response_Setup:
                 if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);
                 break;
-            // All have chosen their tyres, so everything comes sooner.
+            // All players have chosen their tyres, so the timetable was brought forward.
             case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
-                // The line is back: what comes next already tells of the player's own tyres.
+                // The connection is back. The tyres are sent first, so that the data that comes next already includes them.
                 if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
                 AskFor(PingSetupStage.FrequentData);
                 break;

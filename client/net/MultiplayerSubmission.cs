@@ -16,7 +16,7 @@ public sealed class MultiplayerSubmission
         return true;
     }
 
-    /// <summary>Whoever waited for the team has given up.</summary>
+    /// <summary>Call when nobody waits for the submission of the team any more.</summary>
     public void Stop() => (mState, mAction) = (State.None, null);
 
     private void SetState(State inState)
@@ -28,7 +28,8 @@ public sealed class MultiplayerSubmission
     public void OnUpdate()
     {
         if (mState == State.None || !Game.IsActive()) return;
-        // The livery came with the login, and the match keeps the team it started with.
+        // Only a new team has to be waited for. A player who returns to a match has his
+        // livery since the login, and the match keeps the team that it started with.
         if (mState == State.DeckSubmission && Game.instance.player.team.isSubmitting) return;
         var done = mAction;
         (mState, mAction) = (State.None, null);

@@ -1,15 +1,19 @@
 /// <summary>
-/// The match server's clock, in seconds since 1970. It runs on by itself, and every answer of the server sets it. On an uneven
-/// line these answers differ by some hundredths: it catches up with them little by little, or all cars would leap at once.
+/// The match server's clock, in seconds since 1970. It runs by itself, and every answer of the
+/// server corrects it. On an unstable connection these answers differ by some hundredths of a
+/// second, so small differences are made up little by little; otherwise all cars would leap at once.
 /// </summary>
 public sealed class MultiplayerTime
 {
     private const double MostCaughtUp = 0.2, CatchUpPace = 0.05;
 
-    /// <summary>In seconds: what is waited for on a good line, what is kept in hand for the next loss, and from when on it is a silence.</summary>
+    /// <summary>
+    /// In seconds: the gap between updates that the usual delay covers, the margin added
+    /// to the longest gap, and the length from which a gap counts as a lost connection.
+    /// </summary>
     private const double UsualWait = 0.4, InHand = 0.15, Silence = 1;
 
-    /// <summary>Both for each second that passes.</summary>
+    /// <summary>How fast the reserve changes and how fast the longest gap is forgotten, in seconds per second.</summary>
     private const double ReservePace = 0.1, Forgets = 0.01;
 
     private double mBehind, mLongestWait;
@@ -22,13 +26,13 @@ public sealed class MultiplayerTime
     public MultiplayerTimeSync sync { get; } = new();
 
     /// <summary>
-    /// So much later than on a good line a race is shown, in seconds: where news get lost, there are some from before and after the
-    /// moment shown all the same. It changes little by little, or all cars would leap at once.
+    /// How much later the race is shown than on a good connection, in seconds. Where updates get lost, there are then
+    /// still some from before and after the moment shown. It changes little by little, or all cars would leap at once.
     /// </summary>
     public double reserve { get; private set; }
 
-    /// <summary>News of the race have come.</summary>
-    /// <param name="inWait">So old the last ones were by then, in seconds.</param>
+    /// <summary>Call when an update of the race has arrived.</summary>
+    /// <param name="inWait">How old the previous update was by then, in seconds.</param>
     public void OnNews(double inWait)
     {
         if (inWait < Silence) mLongestWait = Math.Max(mLongestWait, inWait);
@@ -41,7 +45,7 @@ public sealed class MultiplayerTime
         reserve += Math.Clamp(Math.Max(0, mLongestWait + InHand - UsualWait) - reserve, -most, most);
     }
 
-    /// <summary>Whole frames, also the long ones while something loads.</summary>
+    /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
     public void OnUpdate()
     {
         KeepReserve();
@@ -53,8 +57,8 @@ public sealed class MultiplayerTime
 
     public void UpdateNetworkTime(double inMilliseconds) => (time, mBehind) = (inMilliseconds / 1000, 0);
 
-    /// <summary>Small differences are caught up with, large ones at once.</summary>
-    /// <param name="inDoubt">It may be so much more or less, in milliseconds. What lies within says nothing against this clock.</param>
+    /// <summary>Follows the server's time: small differences are made up little by little, large ones at once.</summary>
+    /// <param name="inDoubt">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
     public void Follow(double inMilliseconds, double inDoubt = 0)
     {
         var behind = inMilliseconds / 1000 - time;
@@ -66,10 +70,10 @@ public sealed class MultiplayerTime
 
 public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, GridLightsStart, RaceStart }
 
-/// <summary>The match's timetable against the server's clock, the same for all its players.</summary>
+/// <summary>The match's timetable by the server's clock, the same for all its players.</summary>
 public sealed class MultiplayerTimeSync
 {
-    /// <summary>Whoever comes later has no use for the pages of a stage any more.</summary>
+    /// <summary>Seconds. With less time left than this, the pages of the setup are skipped.</summary>
     private const double minimumTimeForSetup = 5;
 
     private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;

@@ -1,17 +1,17 @@
-/// <summary>News of a car, and when it was true by the server's clock, in seconds.</summary>
-/// <param name="isGuess">Nobody has told it, but it must have been.</param>
+/// <summary>An update of a car, and the time at which it was true, in seconds by the match server's clock.</summary>
+/// <param name="isGuess">Whether the update wasn't received, but guessed to fill a gap.</param>
 public sealed record NetworkStateEntry(double serverTime, NetworkState networkState, bool isGuess = false);
 
 /// <summary>
-/// Shows a car of a race that runs elsewhere. The race is shown a little late, so that there is nearly always news from
-/// before and after the moment shown, and the car moves smoothly between the two.
+/// Shows a car of a race that runs on a match server. The race is shown a little late, so that there are
+/// nearly always updates from before and after the moment shown, and the car moves smoothly between the two.
 /// </summary>
 public abstract class NetworkStateController
 {
     private const int MaxNetworkStates = 10;
     protected const float LerpValue = 0.3f;
 
-    /// <summary>By their time.</summary>
+    /// <summary>Sorted by time.</summary>
     private readonly List<NetworkStateEntry> mNetworkStates = [];
 
     /// <summary>In seconds.</summary>
@@ -19,7 +19,7 @@ public abstract class NetworkStateController
 
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
-    /// <summary>The race is shown so much later than it is, in seconds.</summary>
+    /// <summary>How many seconds late the race is shown.</summary>
     protected double GetDelay() => networkDelay + MultiplayerTime.instance.reserve;
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
@@ -27,14 +27,15 @@ public abstract class NetworkStateController
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
         var playbackTime = Math.Min(Math.Min(LastShown, LastKnown), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
-        // One more than it takes: whoever falls behind the others is shown a little earlier yet in the next step.
+        // One more is kept than needed, because a car that falls behind the others is shown at a slightly earlier moment in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
             mNetworkStates[0].networkState.ReturnToPool();
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets overtake each other, and some come twice. What comes too late to be shown is dropped, and so is what would bend a way that was guessed.
+        // Packets can overtake each other, and some come twice. An update that comes too
+        // late to be shown is dropped, and so is one that would bend a way that was guessed.
         var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
@@ -62,13 +63,16 @@ public abstract class NetworkStateController
     /// <summary>The moment at which the car is shown.</summary>
     protected virtual double ShownTime => GetCurrentClientTimeStamp();
 
-    /// <summary>Newer news wait.</summary>
+    /// <summary>Updates after this time aren't shown yet.</summary>
     protected virtual double LastShown => double.MaxValue;
 
-    /// <summary>The car doesn't know of newer news yet, and has to find its way to them from those before.</summary>
+    /// <summary>
+    /// The time of the newest update that the car's way already includes. From there,
+    /// the car still has to find its way to newer ones, so older ones are kept.
+    /// </summary>
     protected virtual double LastKnown => double.MaxValue;
 
-    /// <summary>The first news from after that time, or else the last there is.</summary>
+    /// <summary>The first update that isn't older than the given time, or the last one if there is none.</summary>
     protected NetworkStateEntry GetMostRecentState(double inPlaybackTime)
     {
         var last = mNetworkStates[0];
@@ -88,14 +92,14 @@ public abstract class NetworkStateController
         return null;
     }
 
-    /// <summary>Without anything to compare with, or outside the race.</summary>
+    /// <summary>Shows a car by a single update, because there is no earlier one or the race isn't running.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
     protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
 
-    /// <summary>The next news is late.</summary>
+    /// <summary>Shows a car whose next update is late.</summary>
     protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
 
-    /// <summary>What knows nothing in between.</summary>
+    /// <summary>Sets the values that have nothing in between, such as modes.</summary>
     protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
 }
 
@@ -104,7 +108,7 @@ public sealed class RegularStateController : NetworkStateController
 {
     protected override float networkDelay => 2;
 
-    /// <summary>By the news. The picture goes on counting while none come.</summary>
+    /// <summary>The lap by the last update. On screen, the car's laps are also counted while no updates come.</summary>
     private int mLapTold;
 
     private static RegularNetworkState Of(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
@@ -112,7 +116,7 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, Of(inPrevious), Of(inMostRecent));
-        // The crew's work is seen while the car stands in its box. As late as the rest it would be seen when the car is long gone.
+        // The crew's work has to be seen while the car stands in its pit box. With the delay of the other values, the car would be long gone.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtBox())
         {
             var newest = Of(networkStates[^1]);
@@ -121,7 +125,7 @@ public sealed class RegularStateController : NetworkStateController
         }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
-        // In a long silence a car may have been guessed a lap further. Away from the line the news know better.
+        // After a long gap in the updates, the car may have been guessed a lap too far. Away from the start line, the update is right.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 
@@ -151,10 +155,13 @@ public sealed class RegularStateController : NetworkStateController
     }
 }
 
-/// <summary>The safety car drives like the others, but its news say only where it is: the nearest road is the one that it is on.</summary>
+/// <summary>Moves the safety car like the others. Its updates don't say on which path it is, so it is taken to be on the nearest one.</summary>
 public sealed class SafetyCarStateController : FrequentStateController
 {
-    /// <summary>The way in lies beside the track, and most who come by there go on along it.</summary>
+    /// <summary>
+    /// The paths that the safety car can be on. The pit entry is left out,
+    /// because it lies beside the track and a car there is usually on the track.
+    /// </summary>
     private static readonly PathController.PathType[] Roads = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
 
     public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState news)
@@ -175,7 +182,7 @@ public sealed class SafetyCarStateController : FrequentStateController
         ReceiveNetworkState(new(time, state));
     }
 
-    /// <summary>The race has it in its garage as soon as it turns off the pit lane. It is seen to drive there.</summary>
+    /// <summary>Shows the safety car driving into its garage, although the race puts it there as soon as it leaves the pit lane.</summary>
     private static SimVector3 DriveIn(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;

@@ -2,8 +2,8 @@ public enum NetworkClientStatusType { Connected, Disconnected }
 public enum NetworkConnectionStatusType { Poor, Okay, Great }
 
 /// <summary>
-/// Watches the connection to the match server: how long its answers take, and since when nothing has come. A poor
-/// connection is told for as long as it lasts.
+/// Watches the connection to the match server: how long its answers take, and since when
+/// nothing has come. The player sees a warning for as long as the connection is poor.
 /// </summary>
 public sealed class NetworkStatusManager
 {
@@ -21,12 +21,15 @@ public sealed class NetworkStatusManager
         public double? latencyMS => (receivedTime - sentTime) * 1000;
     }
 
-    /// <summary>By a clock that nobody sets: each answer sets the server's, and what went before would seem long ago.</summary>
+    /// <summary>
+    /// The game's own time in seconds. The match server's clock won't do:
+    /// each answer corrects it, and everything before would seem long ago.
+    /// </summary>
     private static double Now => Clock.RealTime;
 
     public NetworkClientStatusType clientStatus { get; private set; }
 
-    /// <summary>Told once whenever the connection breaks or comes back.</summary>
+    /// <summary>Raised once whenever the connection breaks or comes back.</summary>
     public event Action<NetworkClientStatusType>? OnClientStatusChange;
 
     public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
@@ -41,7 +44,7 @@ public sealed class NetworkStatusManager
 
     public void UpdateLastPacketReceivedTime() => mLastPacketReceivedTime = Now;
 
-    /// <returns>The number that the server's answer will carry: from 0 to 32766 and round.</returns>
+    /// <returns>The number that the server's answer will carry: from 0 to 32766, then from 0 again.</returns>
     public short ReservePing()
     {
         mPingCounter = (short)((mPingCounter + 1) % short.MaxValue);
@@ -55,22 +58,25 @@ public sealed class NetworkStatusManager
     public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inWish) =>
         new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inWish) };
 
-    /// <summary>So long the packet that is being read lay here, in seconds. A slow game is no slow connection.</summary>
+    /// <summary>
+    /// How long the packet that is being read has waited in this game, in
+    /// seconds. It doesn't count as latency: a slow game is no slow connection.
+    /// </summary>
     public double Waited { get; set; }
 
-    /// <summary>The answer also tells the time, as it was when it was sent.</summary>
+    /// <summary>Takes the answer to a ping. It also contains the server's time when it was sent.</summary>
     /// <param name="serverTime">In milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
         var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - waited };
-        // Nobody knows on which way an answer was held up that took longer than usual.
+        // If an answer took longer than usual, it is unknown whether it was held up on the way there or back.
         var latency = ping.latencyMS!.Value;
         MultiplayerTime.instance.Follow(serverTime + latency / 2 + waited * 1000, (latency - Latencies(double.PositiveInfinity).Min()) / 2);
     }
 
-    // ---- How good it is ----
+    // ---- Quality of the connection ----
 
     private List<double> Latencies(double window)
     {
@@ -78,7 +84,10 @@ public sealed class NetworkStatusManager
         return [.. mOperations.Values.Where(ping => ping.receivedTime >= now - window && ping.receivedTime <= now).Select(ping => ping.latencyMS!.Value)];
     }
 
-    /// <summary>In milliseconds, without what was unusually fast or slow and without the slowest of the rest; 0 while too little is known.</summary>
+    /// <summary>
+    /// The mean latency in milliseconds, without unusually fast or slow
+    /// answers and without the slowest of the rest; 0 while too few are known.
+    /// </summary>
     public int GetStandardDeviationAverageMS(double window)
     {
         var all = Latencies(window);
@@ -105,7 +114,8 @@ public sealed class NetworkStatusManager
         if (isLost || isSlow) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogs = UIManager.instance.dialogBoxManager;
-        // Another game on this machine that was closed has its own notice, and drives nobody's cars.
+        // If the race ran in another game on this machine that was closed, there is
+        // another notice. This one would wrongly say that the computer drives on.
         var isGone = Services.Current is { IsOnline: false, Backend: NeighbourBackend };
         if ((isLost || isSlow) && !isGone) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();

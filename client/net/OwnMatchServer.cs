@@ -4,8 +4,8 @@ using Backend;
 using MatchServer;
 
 /// <summary>
-/// The match server inside this game: it starts when a race needs it. Others on this machine can race there too. With a
-/// window it runs on threads of its own, else it moves with the frames.
+/// The match server inside this game, which starts when a race needs it. Other games on this machine
+/// can use it, too. With a window it runs on threads of its own, otherwise it advances with the frames.
 /// </summary>
 public sealed class OwnMatchServer : IDisposable
 {
@@ -24,7 +24,10 @@ public sealed class OwnMatchServer : IDisposable
     public IPAddress Address => _server.Address;
     public Hub Hub => _server.Hub;
 
-    /// <summary>To find a key takes some tenths of a second: another core does it before the first page opens that needs the server.</summary>
+    /// <summary>
+    /// Makes the server's key on another thread, before the first page opens
+    /// that needs the server, because that takes some tenths of a second.
+    /// </summary>
     public static void PrepareKey()
     {
         var run = Services.Current;
@@ -33,7 +36,7 @@ public sealed class OwnMatchServer : IDisposable
         run.MatchServerKey = Preparation.Start(() => new ServerKey(null, now), first: true);
     }
 
-    /// <summary>Only where the careers are kept in this game; others find the server that belongs to theirs.</summary>
+    /// <summary>Starts the server, but only if the careers are kept in this game. Other games use the match server of their backend.</summary>
     public static void Open()
     {
         var run = Services.Current;
@@ -74,11 +77,14 @@ public sealed class OwnMatchServer : IDisposable
         }
     }
 
-    /// <summary>Every run has its own, so that runs beside each other never meet. Some systems know only the first.</summary>
+    /// <summary>
+    /// A random loopback address, so that several runs on one machine never
+    /// meet. Some systems only know 127.0.0.1, which is the last try.
+    /// </summary>
     private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
         : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
 
-#pragma warning disable RS0030 // Not the run's chance: two runs with the same seed would take the same address.
+#pragma warning disable RS0030    // Not the random numbers of the run: two runs with the same seed would take the same address.
     private static Random Random { get; } = new();
 #pragma warning restore RS0030
 
@@ -98,16 +104,16 @@ public sealed partial class Services
 {
     public OwnMatchServer? OwnMatchServer { get; set; }
 
-    /// <summary>None before home stands, and once the server has it.</summary>
+    /// <summary>The match server's key while it is prepared; null before that, and once the server has it.</summary>
     public Task<ServerKey>? MatchServerKey { get; set; }
 
-    /// <summary>Somebody watches: time passes by itself.</summary>
+    /// <summary>Whether the game has a window. Time then passes by itself, otherwise with the frames.</summary>
     public bool HasWindow { get; init; }
 
-    /// <summary>Frames take their time, so what other cores make is soon there. Films pass them as fast as they can.</summary>
+    /// <summary>Whether frames take real time, so that work on other cores is soon done. Films run through them as fast as they can.</summary>
     public bool KeepsPace { get => field || HasWindow; set; }
 
-    /// <summary>A new team begins in the second series.</summary>
+    /// <summary>Whether a new team begins in the second series.</summary>
     public bool IsSeasoned { get; init; }
 
     /// <summary>Changes how matches run here; for tests and films.</summary>

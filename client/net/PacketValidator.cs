@@ -1,14 +1,12 @@
 using System.Buffers.Binary;
 using System.Net;
 
-/// <summary>
-/// Tells what may be a packet of the match server from what can't be one. Each check answers what is wrong, or nothing.
-/// </summary>
+/// <summary>Checks whether something can be a packet of the match server. Each check returns what is wrong, or null.</summary>
 public static class PacketValidator
 {
     private const int Header = 4;
 
-    /// <summary>Each reason is written once: whoever sends rubbish must not fill the log as well.</summary>
+    /// <summary>Logs why a packet was rejected. Each reason is logged only once, so that floods of junk can't fill the log.</summary>
     public static void Report(string reason) => Engine.Log.InfoOnce($"[Packet Validator] {reason}");
 
     /// <summary>The cheap checks, on the listening thread.</summary>
@@ -20,7 +18,7 @@ public static class PacketValidator
         return inSender.Equals(inTarget) ? null : "ValidateServerPacket - Invalid IP Sender";
     }
 
-    /// <summary>What was in it, once it has been opened: type, length and the envelope that belongs to the type.</summary>
+    /// <summary>Checks a decrypted packet: its type, its length, and the envelope that belongs to the type.</summary>
     public static string? ValidatePacketData(ReadOnlySpan<byte> inBody)
     {
         if (inBody.Length < Header) return "ValidatePacketDataBytes - Invalid packet detected - Message bytes doesn't have minimum length";
@@ -33,7 +31,7 @@ public static class PacketValidator
         var envelope = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
         if (rest.Length == 0 || envelope == MessageTypeHeader.PingExtended) return null;
 
-        // Which fields are missing stands before the others.
+        // The message begins with a list of the fields that are null.
         if (rest.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
         var missing = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(rest)) * 2;
         rest = rest[4..];
@@ -73,7 +71,10 @@ public static class PacketValidator
         return BinaryPrimitives.ReadInt32LittleEndian(rest) == rest.Length - 4 ? null : "ValidateMessageContent - Network Message - Message Length does not match";
     }
 
-    /// <summary>In clear the server says only what it says to strangers. The rest could be anybody's.</summary>
+    /// <summary>
+    /// Whether the server sends this type of message without encryption. It does so only to
+    /// players who aren't logged in; any other unencrypted message could be from anybody.
+    /// </summary>
     public static bool MayBeClear(MessageType inType) => inType is MessageType.HUB_response_RequestAuth or MessageType.SERVICE_response_status
         or >= MessageType.AUTH_response_Success and <= MessageType.AUTH_response_LoginQueue;
 

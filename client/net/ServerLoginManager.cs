@@ -5,7 +5,7 @@ public sealed class ServerLoginManager : MatchStage
 {
     private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
 
-    /// <summary>The server's call to log in anew may be forged, so it is heard only so often.</summary>
+    /// <summary>Seconds. The server's request to log in again may be forged, so it is followed only once in this time.</summary>
     private const double ObeysAgainAfter = 10;
 
     private readonly MultiplayerMessageLoop mLoginLoop, mLoginQueueLoop;
@@ -15,7 +15,7 @@ public sealed class ServerLoginManager : MatchStage
     private bool mIsPlayerInLoginQueue, mIsLoggingIn;
     private double mLastRelogin = double.MinValue;
 
-    /// <summary>By it the server knows the player until he has logged in anew.</summary>
+    /// <summary>The key by which the server knows the player until he has logged in again.</summary>
     private byte[] mFormerAuthCode = [];
 
     public ServerLoginManager(MultiplayerClient client) : base(client)
@@ -36,7 +36,7 @@ public sealed class ServerLoginManager : MatchStage
 
     public bool hasPlayerLoggedToServers { get; private set; }
 
-    /// <summary>Whether the server's call is to be followed now.</summary>
+    /// <summary>Whether to follow the server's request to log in again. If so, the next one is only followed after a while.</summary>
     public bool ObeysRequest()
     {
         if (mIsLoggingIn || Clock.RealTime - mLastRelogin < ObeysAgainAfter) return false;
@@ -142,12 +142,12 @@ public sealed class ServerLoginManager : MatchStage
     private void Fail(ServerLoginErrorStatus status)
     {
         Debug.Log($"[Auth Request Response Error] - {status}");
-        // What he says under another one is junk to it: it would never ask him to log in again.
+        // The server can't read anything under another key, and would never ask the player to log in again.
         Network.security.SetAuthCode(mFormerAuthCode);
         End(mServerAuthErrorHandler, status);
     }
 
-    /// <summary>Done first: the answer may begin the next login.</summary>
+    /// <summary>The login ends before <paramref name="then"/> is called, because that may start the next one.</summary>
     private void End<T>(Action<T>? then, T status)
     {
         Stop();

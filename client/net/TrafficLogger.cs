@@ -1,4 +1,4 @@
-/// <summary>A message that went over the line to the match server.</summary>
+/// <summary>A message between the game and the match server.</summary>
 /// <param name="timeLog">In seconds since 1970.</param>
 /// <param name="size">Of its body, in bytes.</param>
 public sealed record MessageLogData(MessageType messageType, MessageLogData.LoggedState logState, double timeLog, int size, string jsonMessage)
@@ -9,7 +9,10 @@ public sealed record MessageLogData(MessageType messageType, MessageLogData.Logg
     public bool PassMessageFilter(MessageFilter inFilter) => inFilter == MessageFilter.AllMessages || (int)inFilter - 1 == (int)logState;
 }
 
-/// <summary>For whoever works on matches: what is said, how often and how much. Off unless the game is started with --trace-match.</summary>
+/// <summary>
+/// Records what the game and the match server send each other, how often and
+/// how much, for developers. Off unless the game is started with --trace-match.
+/// </summary>
 public sealed class TrafficLogger
 {
     private const int MAX_MESSAGES = 200;
@@ -19,7 +22,7 @@ public sealed class TrafficLogger
 
     public static bool Enabled { get; set; }
 
-    /// <summary>The newest ones, the oldest of them first.</summary>
+    /// <summary>The newest messages, the oldest of them first.</summary>
     public IReadOnlyCollection<MessageLogData> loggedMessages => mLoggedMessages;
 
     public void LogMessageSent(MessageType inType, byte[] inBytes) => Log(inType, inBytes, MessageLogData.LoggedState.Sent);
@@ -27,7 +30,7 @@ public sealed class TrafficLogger
 
     private void Log(MessageType type, byte[] bytes, MessageLogData.LoggedState state)
     {
-        // A login holds the player's ticket: it is nobody's business.
+        // A login contains the player's secret ticket, which doesn't belong in a log.
         if (!Enabled || type == MessageType.AUTH_request) return;
         if (mLoggedMessages.Count >= MAX_MESSAGES) mLoggedMessages.Dequeue();
         mLoggedMessages.Enqueue(new(type, state, MultiplayerTime.instance.time, bytes.Length, Read(type, bytes)));
@@ -35,7 +38,7 @@ public sealed class TrafficLogger
         mTotals[(type, state)] = (count + 1, size + bytes.Length);
     }
 
-    /// <summary>What stands in it, where that is more than a number of cars.</summary>
+    /// <summary>The content of the message as JSON; empty for most types.</summary>
     private static string Read(MessageType type, byte[] bytes)
     {
         object? container = type switch
@@ -55,7 +58,7 @@ public sealed class TrafficLogger
     /// <summary>In kilobytes, of the newest messages.</summary>
     public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
 
-    /// <summary>All that was said so far, the most first.</summary>
+    /// <summary>All traffic so far by type of message, the largest first.</summary>
     public override string ToString() => string.Join('\n', mTotals.OrderByDescending(total => total.Value.Size)
         .Select(total => $"{total.Key.State,-8} {total.Key.Type,-40} {total.Value.Count,6} × {total.Value.Size / total.Value.Count,4} bytes"));
 

@@ -1,19 +1,22 @@
 using Career;
 
-/// <summary>Calls of server functions, and what their answers have in common.</summary>
+/// <summary>Calls server functions, and updates the wallet from their answers.</summary>
 public static class BackendCalls
 {
     /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
-    /// <param name="done">Gets the reply when what was asked has been granted.</param>
-    /// <param name="failed">It was refused, or there was no answer; the player has been told.</param>
-    /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
-    /// <param name="error">Takes a call without an answer in place of the player and of <paramref name="failed"/>.</param>
-    /// <param name="skip_queue">Sends it now, however many went out just before, and whatever still waits for its answer.</param>
+    /// <param name="done">Called with the answer if the server granted the request.</param>
+    /// <param name="failed">Called if the request was refused or got no answer. Outside races, the player has been told by then.</param>
+    /// <param name="waits">Whether all input is blocked until the answer arrives.</param>
+    /// <param name="error">Called if there is no answer. Then the player isn't told, and <paramref name="failed"/> isn't called.</param>
+    /// <param name="skip_queue">Whether to send the request at once, without minding the limit on requests or waiting for earlier answers.</param>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> done, Action? failed = null, bool waits = false,
         Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(function, (result, _) => done(result), failed, waits, error, priority, skip_queue);
 
-    /// <summary>The same for whoever calls several functions and books their cost: <paramref name="done"/> also hears which one answered.</summary>
+    /// <summary>
+    /// Calls a server function, and also passes its name to <paramref name="done"/>,
+    /// for callers that record the cost of several functions.
+    /// </summary>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> done, Action? failed = null, bool waits = false,
         Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
     {
@@ -29,9 +32,9 @@ public static class BackendCalls
         }), priority, skip_queue);
     }
 
-    /// <summary>Calls a server function that answers nothing.</summary>
-    /// <param name="answered">Also after a refusal, of which nobody has been told: <see cref="PlayFabUtils.CheckForError"/> does.</param>
-    /// <param name="error">Takes a call without an answer; else the player is told.</param>
+    /// <summary>Calls a server function that returns no data.</summary>
+    /// <param name="answered">Also called after a refusal. Tell the player of that with <see cref="PlayFabUtils.CheckForError"/>.</param>
+    /// <param name="error">Called if there is no answer; if null, the player is told.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? answered = null, bool waits = false, Action<BackendError>? error = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
         Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
@@ -50,7 +53,7 @@ public static class BackendCalls
         }, priority: priority, skip_queue: skip_queue);
     }
 
-    /// <summary>The backend has taken the price and says what is left.</summary>
+    /// <summary>Call when the backend has taken a price: updates the balance and records the purchase.</summary>
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();
@@ -58,9 +61,9 @@ public static class BackendCalls
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
 
-    /// <summary>The same for a function that may bring something as well as cost it.</summary>
-    /// <param name="function">Its name, which the booking carries.</param>
-    /// <param name="money">What is left; none when it hasn't changed.</param>
+    /// <summary>Updates the balances and records the change after a function that can earn as well as cost something.</summary>
+    /// <param name="function">The function's name, under which the change is recorded.</param>
+    /// <param name="money">The new balance; null if it hasn't changed.</param>
     public static void Settle(string function, int? money, int? tokens)
     {
         foreach (var (currency, left) in new[] { (CurrencyType.Money, money), (CurrencyType.Tokens, tokens) })

@@ -11,12 +11,12 @@ public sealed class NeighbourDoor : IDisposable
 
     private readonly Task<BackendService?> _service;
 
-    /// <param name="profile">Where the others look for the address.</param>
+    /// <param name="profile">The folder in which other games look for this game's address.</param>
     public NeighbourDoor(GameServer server, string profile) => _service = Task.Run(() => Open(server, Path.Combine(profile, FileName)));
 
     private static BackendService? Open(GameServer server, string file)
     {
-        // The same address at every start: whoever played here finds the way back by himself.
+        // Uses the same port as last time, so that a game that was connected finds this one again after a restart.
         var known = Read(file) is { } address ? new Uri(address).Port : 0;
         foreach (var port in new[] { known, 0 })
         {
@@ -29,14 +29,15 @@ public sealed class NeighbourDoor : IDisposable
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
             {
-                // Taken by somebody else, kept back by Windows since its last start, or nothing can be written: then nobody joins.
+                // The port is in use, Windows has reserved it since it started, or the file
+                // can't be written. If the second try fails, too, no other game can join.
                 service?.Dispose();
             }
         }
         return null;
     }
 
-    /// <returns>None as long as that game has never been open to others.</returns>
+    /// <returns>The address in the file; null if that game has never been open to others.</returns>
     public static string? Read(string file)
     {
         try
@@ -51,13 +52,13 @@ public sealed class NeighbourDoor : IDisposable
 
     public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
 
-    /// <summary>Holds the game until others can come in.</summary>
+    /// <summary>Blocks until other games can connect, or until that has failed.</summary>
     public void Wait() => _service.GetAwaiter().GetResult();
 
     public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
 }
 
-/// <summary>The backend inside another game on this machine. Until that game is open to others, everything waits.</summary>
+/// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
 /// <param name="profile">The other game's.</param>
 /// <param name="holdsFrames">As with any <see cref="HttpBackend"/>.</param>
 public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBackend
@@ -83,7 +84,7 @@ public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBa
         if (_backend == null) Look();
         else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
         {
-            // In a race nothing else would tell that the other game was closed, and the cars would drive on by themselves.
+            // Asks for something regularly: during a race, no other request would notice that the other game was closed, and the cars would drive on.
             _looked = Environment.TickCount64;
             _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
@@ -109,7 +110,7 @@ public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBa
         }
     }
 
-    /// <returns>None while nobody answers.</returns>
+    /// <returns>The other game's address; null while it doesn't answer.</returns>
     private async Task<string?> Find()
     {
         if (NeighbourDoor.AddressOf(profile) is not { } address) return null;
@@ -125,7 +126,7 @@ public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBa
 
     public void Dispose() => _backend?.Dispose();
 
-    /// <summary>Says what the game waits for, as long as it does.</summary>
+    /// <summary>Shows a dialog while this game waits for the other one.</summary>
     public IEnumerator<Wait> Explain()
     {
         yield return Wait.Until(() => IsThere || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());

@@ -3,21 +3,21 @@ using System.Globalization;
 using Career;
 
 /// <summary>
-/// The one road by which the game asks the backend to change what lasts. Calls are paced, sent again when the service is
-/// only busy, and their failures end in one place.
+/// Sends the game's requests to the backend. Limits how many go out at a time, repeats
+/// them while the backend is busy or out of reach, and handles their errors in one place.
 /// </summary>
 public static class PlayFabUtils
 {
     public enum Priority { High, Normal, Low }
 
-    /// <summary>One call on its way. Its id stays the same when it is sent again, so that it happens once.</summary>
+    /// <summary>A call of a server function. Its ID stays the same when it is sent again, so that the server executes it only once.</summary>
     public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
         public bool IsFromHome { get; } = IsHome;
     }
 
-    /// <summary>What the call layer of one run keeps.</summary>
+    /// <summary>The state of <see cref="PlayFabUtils"/> in one run of the game.</summary>
     public sealed class CallState
     {
         public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];
@@ -25,21 +25,24 @@ public static class PlayFabUtils
         public string? mStoredAppVersion, mStoredAppFullVersion;
 
         /// <summary>
-        /// All that changes what lasts, each of which is sent when the one before has its answer: on a bad line they would overtake each other,
-        /// and an answer that was lost and is given again would tell how things stood before the next ones.
+        /// Requests that change the player's data. Each is sent only when the one before has been answered, because on a bad
+        /// connection they could overtake each other, and an answer that had to be repeated would report an outdated state.
         /// </summary>
         public readonly Queue<Action> InTurn = [];
 
-        /// <summary>Of those, sent and not answered yet.</summary>
+        /// <summary>How many requests from <see cref="InTurn"/> have been sent and not answered yet.</summary>
         public int Underway;
 
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
 
-        /// <summary>Sent by this game and not answered yet.</summary>
+        /// <summary>How many requests of this game have been sent and not answered yet.</summary>
         public int Open;
 
-        /// <summary>The answer that is just being handled was asked for at home, and a race has begun since: it must open no page over that.</summary>
+        /// <summary>
+        /// Whether the answer being handled belongs to a request from the home screens,
+        /// and a race has begun since. Such an answer must not open a page over the race.
+        /// </summary>
         public bool IsBelated;
     }
 
@@ -52,13 +55,12 @@ public static class PlayFabUtils
 
     public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
 
-    /// <summary>The backend of this run.</summary>
     public static IGameBackend Backend => Services.Current.Backend ?? throw new InvalidOperationException("No backend is connected.");
 
     // ---- Server functions ----
 
-    /// <param name="function_parameter">Its record; without one the function hears version and player only.</param>
-    /// <param name="skip_queue">Sends it now, however many went out just before, and whatever still waits for its answer.</param>
+    /// <param name="function_parameter">The function's arguments; null for a function without any.</param>
+    /// <param name="skip_queue">Whether to send the request at once, without minding the limit on requests or waiting for earlier answers.</param>
     public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
         Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
@@ -75,13 +77,14 @@ public static class PlayFabUtils
         if (!App.IsActive() || App.instance.processPlayfabQueue) ProcessQueuedCloudScriptRequests();
     }
 
-    /// <summary>Any other question to the backend. Failures go to the shared handler unless the caller takes them.</summary>
-    /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
+    /// <summary>Sends any other request to the backend. Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.</summary>
+    /// <param name="waits">Whether all input is blocked until the answer arrives.</param>
     public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => waits);
-        // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
+        // A purchase can be repeated, because its ID makes sure that it is made only once. So can requests
+        // whose errors the caller doesn't handle: the player needn't be told that they wait for the connection.
         Deliver(request, IsHome, reply =>
         {
             waits = false;
@@ -100,7 +103,7 @@ public static class PlayFabUtils
             resends: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, inTurn);
     }
 
-    /// <param name="resends">Until it has an answer that no other try would change.</param>
+    /// <param name="resends">Whether to repeat the request until it succeeds, or fails for a reason that won't pass.</param>
     private static void Deliver<TReply>(BackendRequest<TReply> request, bool isFromHome, Action<TReply> onReply, Action<BackendError> onError, bool resends, bool inTurn)
         where TReply : class
     {
@@ -118,7 +121,7 @@ public static class PlayFabUtils
             Backend.Send(request, reply => Answered(() => onReply(reply)), error =>
             {
                 if (!resends || !BackendErrorCode.IsPassing(error.Code) || !App.IsActive()) Answered(() => onError(error));
-                // There is no time for another try, but for one of each that waits.
+                // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
                 else if (App.IsLeavingGame || World.Current.Quitting) Answered(static () => { });
                 else if (game == State.Game)
                 {
@@ -160,8 +163,8 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends the next call that waits for its turn, or all of them: to a backend that keeps the
-    /// order by itself, and when the game closes, because an answer that hangs would hold them up.
+    /// Sends the next request that waits for its turn. Sends all of them if the backend keeps
+    /// the order itself, or if the game is closing, because a missing answer would hold them up.
     /// </summary>
     private static void SendNext()
     {
@@ -174,7 +177,7 @@ public static class PlayFabUtils
 
     private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
 
-    /// <summary>Lets out as many waiting calls as the last seconds leave room for; called every frame.</summary>
+    /// <summary>Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.</summary>
     public static void ProcessQueuedCloudScriptRequests()
     {
         var state = State;
@@ -191,7 +194,7 @@ public static class PlayFabUtils
         }
     }
 
-    /// <summary>The game ends: what matters still leaves, the rest is dropped.</summary>
+    /// <summary>Sends all waiting calls at once, for instance because the game is closing. Those of low priority are dropped.</summary>
     public static void FlushQueuedRequests()
     {
         State.mRequestQueueLowPriority.Clear();
@@ -200,7 +203,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>A new game starts: nothing that the old one asked for reaches it.</summary>
+    /// <summary>Drops the waiting calls, and the answers to those already sent. Call when the game restarts.</summary>
     public static void ClearQueuedRequests()
     {
         State.Game++;
@@ -211,7 +214,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>What is still on its way will have no answer any more.</summary>
+    /// <summary>Ends the session. Requests that are still open get no answer.</summary>
     public static void ForgetSession()
     {
         ClearQueuedRequests();
@@ -220,7 +223,7 @@ public static class PlayFabUtils
 
     // ---- Results ----
 
-    /// <summary>The function's result, unless it refused; a refusal has been reported by then.</summary>
+    /// <summary>Reads the function's result; false if there is none. If the function refused or failed, that has been reported by then.</summary>
     public static bool TryDeserializeCloudScriptResult<T>(FunctionReply response, [NotNullWhen(true)] out T? outObject)
     {
         outObject = default;
@@ -237,8 +240,11 @@ public static class PlayFabUtils
         return true;
     }
 
-    /// <summary>Nothing is broken: what the player wanted can't be had any more. He is told, and sees how things stand now.</summary>
-    /// <returns>Whether there is a page to tell it on.</returns>
+    /// <summary>
+    /// Outside races, tells the player that what he wanted isn't possible
+    /// any more, and refreshes the page so that it shows the current state.
+    /// </summary>
+    /// <returns>False if no page is open yet; the refusal is then handled like an error.</returns>
     private static bool TellRefusal(string function, string reason)
     {
         if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager.isReady: true, currentScreen: not null } ui) return false;
@@ -249,7 +255,7 @@ public static class PlayFabUtils
         return true;
     }
 
-    /// <summary>Why the function refused or broke; none when it worked.</summary>
+    /// <summary>Why the function refused or failed; null if it succeeded.</summary>
     public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null ? response.GetRefusal()
         : response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
 
@@ -284,7 +290,7 @@ public static class PlayFabUtils
 
     public static string GetClientFullVersion() => State.mStoredAppFullVersion ??= VersionUtility.GetFullVersion();
 
-    /// <summary>The first two parts and a nought: what requests and most keys of the configuration carry.</summary>
+    /// <summary>The first two parts of the version and a 0, as in 2024.1.0. Used in requests and in most keys of the configuration.</summary>
     public static string GetClientVersion() => State.mStoredAppVersion ??=
         GetClientFullVersion().Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : GetClientFullVersion();
 
@@ -311,12 +317,12 @@ public static class PlayFabUtils
     public static List<string> SanitizeTitleDataKeys(IEnumerable<string> inKeys) => [.. inKeys.Select(SanitizeTitleDataKey)];
 
     /// <summary>
-    /// Opens the careers of this machine, one at each place where it plays. It never changes: the place knows which one. As good as a
-    /// password: it never appears in the log.
+    /// The key that opens this machine's career at each backend. It never
+    /// changes. It is as good as a password, so it must never appear in the log.
     /// </summary>
     public static string GetUniqueDeviceID()
     {
-        // No login takes a shorter one: those settings are damaged.
+        // The login refuses shorter ones, so those settings are damaged.
         if (Preferences.GetText(DeviceUID) is { Length: >= 8 } known) return known;
         var id = DeviceKey.Read() ?? DeviceKey.New();
         DeviceKey.Write(id);
@@ -341,7 +347,7 @@ internal static class DeviceKey
 
     public static string New() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
-    /// <summary>Done before the account is made with it.</summary>
+    /// <summary>Call before an account is created with the key.</summary>
     public static void Write(string key)
     {
         if (File is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
@@ -350,7 +356,7 @@ internal static class DeviceKey
 
 public sealed partial class Services
 {
-    /// <summary>The connection to everything that lasts; set before the game starts.</summary>
+    /// <summary>The connection to the backend; set before the game starts.</summary>
     public IGameBackend? Backend { get; set; }
 
     public PlayFabUtils.CallState BackendCalls { get; } = new();

@@ -14,13 +14,16 @@ public static class PreferenceKeys
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
-    /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
+    /// <summary>When the last part was finished that the player has been told of. The type of part is appended to the key.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
-    /// <summary>What the series brings and hasn't been told.</summary>
+    /// <summary>News about the series that the player hasn't been told yet.</summary>
     public const string UntoldSeriesNews = "UntoldSeriesNews";
 
-    /// <summary>Whether the player lets us record how he plays (1 yes, 0 no), as whom, and who is still to be forgotten.</summary>
+    /// <summary>
+    /// Whether the player lets us record how he plays (1 yes, 0 no), the ID for
+    /// these records, and earlier IDs whose records still have to be deleted.
+    /// </summary>
     public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
 
     public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
@@ -28,21 +31,21 @@ public static class PreferenceKeys
         SponsorNotifications = "SponsorNotificationsEnabled", NotificationsLastAsk = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
-    // ---- Of the career that is open; others on this machine have their own ----
+    // ---- Keys of the career that is open; each career on this machine has its own ----
 
     public static string HasProject => OfCareer("HasProj");
     public static string ShowEndGame => OfCareer("ShowEndGame");
     public static string HasShownEndGame => OfCareer("HasShownEndGame");
     public static string StoredRaceNotificationTime => OfCareer("StoredRaceNotificationTime");
 
-    /// <summary>A race that ended while the backend could not be told.</summary>
+    /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>
     public static string UnsentRaceResult => OfCareer("UnsentRaceResult");
 
     private static string OfCareer(string key)
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var own = $"{key}:{player}";
-        // Earlier versions kept one for the whole machine: it goes to the career that is opened first.
+        // Earlier versions had one value for the whole machine. The career that is opened first takes it over.
         if (player is { Length: > 0 } && Preferences.Has(key))
         {
             if (!Preferences.Has(own)) Preferences.SetText(own, Preferences.GetText(key));

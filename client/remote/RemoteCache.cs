@@ -1,4 +1,4 @@
-/// <summary>Texts by key as the backend keeps them, most of them JSON, and typed reads of them.</summary>
+/// <summary>A cache of the backend's texts by key, most of them JSON, with typed access.</summary>
 public abstract class RemoteCache
 {
     private readonly Dictionary<string, string> _texts = new(StringComparer.Ordinal);
@@ -12,7 +12,7 @@ public abstract class RemoteCache
         return true;
     }
 
-    /// <summary>Another name under which a key may lie.</summary>
+    /// <summary>Another key under which the value may be stored.</summary>
     protected virtual string Alternative(string key) => key;
 
     private bool TryFind(string key, out string text) =>
@@ -28,7 +28,7 @@ public abstract class RemoteCache
     }
 
     /// <exception cref="KeyNotFoundException">There is no such key.</exception>
-    /// <exception cref="System.Text.Json.JsonException">The value does not read.</exception>
+    /// <exception cref="System.Text.Json.JsonException">The value can't be read as this type.</exception>
     public T GetData<T>(string inKey)
     {
         if (!TryFind(inKey, out var text)) throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");

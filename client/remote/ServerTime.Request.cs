@@ -2,30 +2,30 @@ using Career;
 
 public static partial class ServerTime
 {
-    /// <summary>Whether the backend has told its time since the last question.</summary>
+    /// <summary>Whether the backend's time is known, and isn't being asked for again.</summary>
     public static bool isReady => Services.Current.ServerTimeIsKnown;
 
-    /// <summary>Where the clock stands beside the time that the game has run. That changes when somebody sets it.</summary>
+    /// <summary>The machine's clock minus the time that the game has run: changes only when somebody sets the clock.</summary>
     private static DateTime Set => Now - Services.Current.Clock.Ran;
 
     /// <summary>Measures by how much the backend's clock is ahead.</summary>
     public static void GetServerTime() => Ask(() => { }, PlayFabUtils.OnErrorCallback);
 
-    /// <summary>Asks anew when the machine's clock has been set.</summary>
+    /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
     public static void Watch()
     {
         if (!isReady || (Set - Services.Current.ServerTimeAskedAt).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
         var before = GetServerTimeOffset();
         Ask(() =>
         {
-            // What a page counts down to was reckoned by the clock before.
+            // The page still counts down to moments that were computed with the old offset.
             if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
                 && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
         }, static _ => Services.Current.ServerTimeIsKnown = true);
     }
 
-    /// <summary>No start goes on without that, so a lost answer is asked for again.</summary>
-    /// <param name="failed">There will be none: the next login asks.</param>
+    /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if no answer comes.</summary>
+    /// <param name="failed">Called if there will be no answer; the next login asks again.</param>
     private static void Ask(Action done, Action<BackendError> failed)
     {
         var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
@@ -34,9 +34,11 @@ public static partial class ServerTime
         PlayFabUtils.Ask(new GetServerTimeRequest(), reply =>
         {
             Services.Current.ServerTimeIsKnown = true;
-            // Much may pass before the answer, when the machine sleeps: what can be explained by waiting is no difference of the clocks.
+            // The answer may come late, for instance if the machine was asleep. A
+            // difference that the delay can explain isn't a difference between the clocks.
             var (least, most) = (reply.Time - Now, reply.Time - asked);
-            // Rather a little late than early: at the day's turn the backend would still tell of the old day.
+            // The game's time should rather be behind the backend's than ahead of it: just
+            // after midnight, the backend would otherwise still answer for the old day.
             var latest = (most < TimeSpan.Zero ? most : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
             Services.Current.ServerTimeOffset = least > latest ? least : latest;
             done();

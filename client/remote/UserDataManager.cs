@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// What the backend keeps about the player, readable and never written here. Changes come with the replies of server
-/// functions and are mirrored, so that screens need not ask again.
+/// The data that the backend keeps about the player. The game only reads it: changes come with
+/// the answers of server functions, and are copied here, so that screens needn't ask again.
 /// </summary>
 public sealed partial class UserDataManager : RemoteCache
 {
@@ -33,7 +33,7 @@ public sealed partial class UserDataManager : RemoteCache
     public int? tutorialCheckpoint { get; private set; }
     public bool hasPreviouslyLinkedFacebook { get; set; }
 
-    /// <summary>Others see who the player is.</summary>
+    /// <summary>Whether other players can see who the player is.</summary>
     public bool isLinkedToFriends { get; set; }
     public long adRefreshTimePlayfab { get; private set; } = -1;
     public StoreData? storeData { get; private set; }
@@ -72,7 +72,7 @@ public sealed partial class UserDataManager : RemoteCache
         mIsReady = true;
     }
 
-    /// <exception cref="System.Text.Json.JsonException">What the player owns does not read; going on would lose it.</exception>
+    /// <exception cref="System.Text.Json.JsonException">The player's data can't be read, and would be lost if the game went on.</exception>
     public void ParseUserData()
     {
         var game = Game.instance;
@@ -118,11 +118,14 @@ public sealed partial class UserDataManager : RemoteCache
         mIsReady = true;
     }
 
-    /// <summary>What a player owns and has seen: missing is a new player, unreadable is no reason to start him anew.</summary>
+    /// <summary>
+    /// Reads what the player owns or has seen. If there is no value, he is new and gets an empty
+    /// one. If the value can't be read, this throws, so that he doesn't have to start from scratch.
+    /// </summary>
     private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Reads the stored team again and puts it on the cars.</summary>
-    /// <param name="failed">There is no answer; none tells the player.</param>
+    /// <param name="failed">Called if there is no answer; if null, the player is told.</param>
     public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? failed = null)
     {
         mOnRefreshTeamData = inCallback;

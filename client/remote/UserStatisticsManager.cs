@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's career in numbers, as boards count them. Only the backend changes them.</summary>
+/// <summary>The statistics of the player's career, as leaderboards use them. Only the backend changes them.</summary>
 public sealed class UserStatisticsManager
 {
     public const string XP = "XP", LAST_XP = "LastXP", RANK = "Rank", SUB_RANK = "SubRank", WINS = "Wins", PODIUMS = "Podiums",
@@ -21,7 +21,7 @@ public sealed class UserStatisticsManager
         if (statistics != null) Game.instance.playerRank.ParsePlayerStatistics(statistics);
     }
 
-    /// <summary>Contracts and parts are counted by the backend alone.</summary>
+    /// <summary>Gets the statistics from the backend, because it alone counts contracts and parts.</summary>
     public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? failed = null) => PlayFabUtils.Ask(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
         EVENT_POINTS, GUIDED_RACES]), reply =>

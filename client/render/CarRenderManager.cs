@@ -64,7 +64,7 @@ public sealed class CarRenderManager
 
     private readonly Dictionary<(string Body, bool First), Task> mShapes = [];
 
-    /// <summary>The player's car is shaped while the start goes on.</summary>
+    /// <summary>Starts to build the meshes of the player's car on other cores, while the game is still loading.</summary>
     public void PrepareShapes()
     {
         LoadData();
@@ -72,10 +72,10 @@ public sealed class CarRenderManager
     }
 
     /// <summary>
-    /// Whether a car can be drawn at once. One of a new class takes a second to shape: other cores begin with it when
-    /// it is first asked for, so that no frame has to wait.
+    /// Whether the meshes of a car are ready, so that it can be drawn at once. Those of a new class take
+    /// a second to build: other cores start on them at the first call, so that no frame has to wait.
     /// </summary>
-    /// <param name="inFirst">Before all that pages have asked for.</param>
+    /// <param name="inFirst">Whether this goes before everything that pages have asked for.</param>
     public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false) => IsShaped(GetBody(inLivery), inFirst);
 
     public bool IsShaped(string body, bool inFirst = false)
@@ -97,7 +97,7 @@ public sealed class CarRenderManager
         return shaping.IsCompleted;
     }
 
-    /// <summary>The same for a car in its livery, on a sheet of that size.</summary>
+    /// <summary>Whether a car can be drawn at once in its livery, painted at this size in pixels. If not, other cores start on both.</summary>
     public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inFirst = false) =>
         mPictures.IsPainted(GetPaint(inLivery, inNumber, inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
 
@@ -111,7 +111,7 @@ public sealed class CarRenderManager
         if (mIsWaitingToShow) Enable();
     }
 
-    /// <summary>The catalogue is there as soon as its bundles are, so that lookups need no studio.</summary>
+    /// <summary>Loads the catalogue as soon as the asset bundles are loaded, so that lookups need no studio.</summary>
     private void LoadData()
     {
         var bundles = AssetBundleManager.instance;
@@ -131,7 +131,7 @@ public sealed class CarRenderManager
         else mIsWaitingToShow = true;
     }
 
-    /// <summary>The car that the player drives, live behind a page.</summary>
+    /// <summary>Shows the player's car live behind a page.</summary>
     public void ShowPlayersCar()
     {
         Enable();
@@ -174,7 +174,7 @@ public sealed class CarRenderManager
     public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
     public VehicleFilter? GetVehicleFilterByName(string inName) => Catalogue?.championshipFilters.Find(filter => filter.name == inName);
 
-    /// <exception cref="InvalidOperationException">The championship asks for cars that nobody builds.</exception>
+    /// <exception cref="InvalidOperationException">There is no vehicle filter for the championship's type of car.</exception>
     public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
         ?? throw new InvalidOperationException("No vehicle filter available");
 
@@ -197,7 +197,7 @@ public sealed class CarRenderManager
         outOwned = outOwnedVariants = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
-    /// <summary>The livery whose car is the longest: others are shown to its scale.</summary>
+    /// <summary>The livery of the team with the longest car, to whose scale the others can be shown; null if no team has a livery.</summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
         var (longest, found) = (0f, (LiveryPropertiesEntry?)null);
@@ -212,7 +212,7 @@ public sealed class CarRenderManager
 
     // ---- Pictures ----
 
-    /// <summary>The class of body that a livery belongs to. What nobody knows is a grand prix car.</summary>
+    /// <summary>The class of body that a livery belongs to; a grand prix car if the class is unknown.</summary>
     public string GetBody(LiveryPropertiesEntry? inLivery)
     {
         var template = inLivery == null ? "" : GetVehicle(inLivery.VehicleID)?.simTemplate ?? "";
@@ -220,11 +220,11 @@ public sealed class CarRenderManager
         return CarShapes.Classes.Contains(body) ? body : CarShapes.Classes[0];
     }
 
-    /// <summary>Who has signed with the player's team; none before the first contract and between two.</summary>
+    /// <summary>The name of the sponsor under contract with the player's team; null if there is none.</summary>
     public static string? SignedSponsor => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
         && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
 
-    /// <summary>Design and colours of a livery. A car without one is plain grey, and says so once.</summary>
+    /// <summary>Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.</summary>
     /// <param name="inNumber">A team's first car bears a 1, its second one a 2.</param>
     public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 1, string? inSponsor = null)
     {
@@ -253,11 +253,11 @@ public sealed class CarRenderManager
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
-        // Cars are painted in the size in which they are seen; this is for whoever asks whether the livery is there.
+        // Only marks the livery as loaded: cars are painted anew, in the size in which they are shown.
         inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 128);
     }
 
-    /// <summary>Frees what nobody looks at. The player's own livery stays.</summary>
+    /// <summary>Frees the textures of all liveries except the player's own, the given ones, and the one shown in the studio.</summary>
     public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeep)
     {
         var kept = new HashSet<Texture>();
@@ -273,7 +273,7 @@ public sealed class CarRenderManager
 
     // ---- The server ----
 
-    /// <summary>The car changes at once, and back should the server refuse.</summary>
+    /// <summary>Changes the player's livery at once, and back if the server refuses.</summary>
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;

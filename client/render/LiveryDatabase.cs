@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 using Career;
 using SkiaSharp;
 
-/// <summary>A colour as content writes it, 0 to 1.</summary>
+/// <summary>A colour as the content files store it, with each channel from 0 to 1.</summary>
 public struct ColourValue
 {
     public float r, g, b, a;
@@ -16,7 +16,7 @@ public sealed class LiveryVariation
     public string name = "";
     public ColourValue primary, secondary, tertiary;
 
-    /// <summary>Stored as smoothness.</summary>
+    /// <summary>From 0 to 1. The two that are called roughness hold smoothness: 1 is glossy.</summary>
     public float roughness, secondRoughness, metallicness;
     public bool overrideMetallic, useMaskAlphaMetallic;
 }
@@ -60,7 +60,7 @@ public sealed class LiveryDatabase
         if (inOther != null) liveries.AddRange(inOther.liveries);
     }
 
-    /// <exception cref="ArgumentException">Two liveries or two variations of one share a name.</exception>
+    /// <exception cref="ArgumentException">Two liveries, or two variations of the same livery, share a name.</exception>
     public void BuildTables()
     {
         if (mByName != null) return;
@@ -85,7 +85,7 @@ public sealed class LiveryDatabase
 
 public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 
-/// <summary>What the client keeps with the catalogue's entries beside what is stored.</summary>
+/// <summary>Extends the types of the catalogue with what only the client needs, such as textures and sorted lists.</summary>
 public static class CatalogueExtensions
 {
     private sealed class Textures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
@@ -100,7 +100,7 @@ public static class CatalogueExtensions
         public Texture? WheelTrimTex { get => Loaded.GetOrCreateValue(livery).WheelTrim; set => Loaded.GetOrCreateValue(livery).WheelTrim = value; }
         public bool isTexturesLoaded => livery.Texture != null;
 
-        /// <summary>The colours of a team in place of those that the livery comes in.</summary>
+        /// <summary>The team colours that replace the livery's own; null if it keeps those.</summary>
         public TeamColor? Colours { get => Loaded.GetOrCreateValue(livery).Colours; private set => Loaded.GetOrCreateValue(livery).Colours = value; }
 
         /// <summary>The same design on another car, in a team's colours.</summary>
@@ -118,11 +118,11 @@ public static class CatalogueExtensions
             vehicle.allVehicleLiveries.AddRange(inLiveries.Where(livery => livery.VehicleID == vehicle.id));
         }
 
-        /// <summary>The car's own livery, then what the player owns, then the rest by price.</summary>
+        /// <summary>Sorts the car's default livery first, then those that the player owns, then the rest by price.</summary>
         public void SortLiveriesByOwnership()
         {
             var list = vehicle.allVehicleLiveries;
-            // The numbers keep what costs the same in one order, however often it is sorted.
+            // The ID keeps liveries of the same price in the same order, however often they are sorted.
             list.Sort((a, b) => (a.PaddockTokens, a.ID).CompareTo((b.PaddockTokens, b.ID)));
             for (var i = 0; i < list.Count; i++)
             {

@@ -1,7 +1,9 @@
 using System.Net;
 using System.Net.Sockets;
 
-/// <summary>A stretch of network before a match server that loses, delays, doubles and reorders datagrams. Its time is its owner's.</summary>
+/// <summary>
+/// A bad connection to a match server, which loses, delays, doubles and reorders datagrams. Its time passes only in <see cref="Step"/>.
+/// </summary>
 public sealed class BadLine : IDisposable
 {
     private const int Port = 8000;
@@ -20,7 +22,7 @@ public sealed class BadLine : IDisposable
     public BadLine(IPAddress server)
     {
         _server = new(server, Port);
-        // Its neighbour; each run has a whole net to itself.
+        // The address next to the server's. Each run chooses its own at random, so this one is free, too.
         var bytes = server.GetAddressBytes();
         Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
         _entrance = Open(new(Address, Port));
@@ -30,22 +32,25 @@ public sealed class BadLine : IDisposable
     public int Lost { get; private set; }
     public double Loss { get; set; } = 0.05;
 
-    /// <summary>Without loss and delay nothing comes twice either, and all in its order.</summary>
+    /// <summary>Whether nothing is lost or delayed. Then nothing is doubled or reordered, either.</summary>
     private bool IsGood => Loss == 0 && Delay == 0;
 
-    /// <summary>What was lost has not been said again everywhere.</summary>
+    /// <summary>Whether the connection was bad a moment ago, so that some lost messages may not have been repeated yet.</summary>
     public bool IsTroubled => _now - _lastBad < TroubledFor;
 
-    /// <summary>What is under way waits, and arrives in a bunch afterwards.</summary>
+    /// <summary>Whether all datagrams are held back. They arrive in a bunch afterwards.</summary>
     public bool IsHeld { get; set; }
 
     /// <summary>In seconds, each way.</summary>
     public double Delay { get; set; } = 0.15;
 
-    /// <summary>Another server has taken the place of the one behind it.</summary>
+    /// <summary>Leads to another server from now on. Call when the server was started again, because it has another address then.</summary>
     public void LeadTo(IPAddress server) => _server = new(server, Port);
 
-    /// <summary>From now on everybody seems to speak from somewhere else, as behind a router that has started again.</summary>
+    /// <summary>
+    /// From now on, the server sees each player at another port, as after a
+    /// restart of the player's router. What it sends to the old ports is lost.
+    /// </summary>
     public void MovePlayers()
     {
         _left.AddRange(_players.Values);
@@ -55,7 +60,7 @@ public sealed class BadLine : IDisposable
     private static Socket Open(IPEndPoint at)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
-        // A server for everybody on this machine holds the port at all addresses, and lets others share it who say the same.
+        // A service on this machine may use the port at all addresses. It only shares it with sockets that set this option, too.
         socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(at);
         return socket;

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>How the camera of a race is seen to move, from one picture to the next.</summary>
+/// <summary>Measures how a race's camera moves on screen, from one frame to the next.</summary>
 public sealed class CameraMotion
 {
     private readonly List<MeshRenderer> _walls;
@@ -14,24 +14,24 @@ public sealed class CameraMotion
     public CameraMotion(CircuitScene circuit) =>
         _walls = [.. circuit.visual?.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []];
 
-    /// <summary>Degrees since the last picture.</summary>
+    /// <summary>How far the camera has turned since the last frame, in degrees.</summary>
     public float Turn { get; private set; }
 
-    /// <summary>Degrees within the last second.</summary>
+    /// <summary>How far the camera has turned within the last second, in degrees.</summary>
     public float TurnInSecond { get; private set; }
 
-    /// <summary>Degrees a second by which it turns and, at once, turns back.</summary>
+    /// <summary>How fast the camera has turned one way and at once back, in degrees per second; 0 if it hasn't.</summary>
     public float Twitch { get; private set; }
 
-    /// <summary>Metres by which it came nearer to its car, or farther, since the last picture.</summary>
+    /// <summary>How far the camera has moved relative to its car since the last frame, in metres.</summary>
     public float Jump { get; private set; }
     public bool IsCarInPicture { get; private set; }
     public bool IsCarHidden { get; private set; }
 
-    /// <summary>What it shows next is another shot.</summary>
+    /// <summary>Call when the next frame belongs to another shot.</summary>
     public void Forget() => _shot = null;
 
-    /// <returns>Whether it goes on in the shot that it was in, and that is about a car.</returns>
+    /// <returns>Whether the camera goes on with the same shot of a car, so that its movement can be judged.</returns>
     public bool Look(float seconds, double time)
     {
         var controller = SessionCameraController.instance;

@@ -1,9 +1,9 @@
 using System.Numerics;
 
-/// <summary>How a car of a race is seen to move, from one picture to the next.</summary>
+/// <summary>Measures how a car moves on screen in a race, from one frame to the next.</summary>
 public sealed class CarMotion(VisualVehicle car)
 {
-    /// <summary>Half of a car, across and along.</summary>
+    /// <summary>Half the width and half the length of a usual car, in metres.</summary>
     private static readonly Vector2 Usual = new(0.95f, 2.7f);
 
     private readonly MeshRenderer _body = car.Node.Below<MeshRenderer>().First();
@@ -19,40 +19,40 @@ public sealed class CarMotion(VisualVehicle car)
     /// <summary>Metres a second.</summary>
     public float Speed { get; private set; }
 
-    /// <summary>Since the last picture.</summary>
+    /// <summary>How the car has moved since the last frame, in metres.</summary>
     public Vector2 Way { get; private set; }
 
-    /// <summary>Radians since then.</summary>
+    /// <summary>How far the car has turned since the last frame, in radians.</summary>
     public float Turn { get; private set; }
 
-    /// <summary>Metres a second by which it goes faster than in the last picture.</summary>
+    /// <summary>How much faster the car is than in the last frame, in metres per second.</summary>
     public float Gain { get; private set; }
 
-    /// <summary>Metres by which it is farther from where it would have come than any car can steer, brake or accelerate.</summary>
+    /// <summary>How many metres the car is further from its expected position than steering, braking or accelerating could explain.</summary>
     public float Leap { get; private set; }
 
-    /// <summary>Metres by which it goes to one side and, at once, back to the other, without a bend that asks for it.</summary>
+    /// <summary>How many metres the car has swerved one way and at once back, without a bend that demands it; 0 if it hasn't.</summary>
     public float Twitch { get; private set; }
 
-    /// <summary>Radians a second by which its nose turns and, at once, turns back.</summary>
+    /// <summary>How fast the car's nose has turned one way and at once back, in radians per second; 0 if it hasn't.</summary>
     public float Wobble { get; private set; }
 
-    /// <summary>Radians between its nose and its way.</summary>
+    /// <summary>The angle between the car's nose and its direction of travel, in radians.</summary>
     public float Slide => Way == default ? 0 : MathF.Abs(Angle(Nose, Way));
 
-    /// <summary>It may be anywhere when it is seen again.</summary>
+    /// <summary>Call while the car isn't on screen, because it can be anywhere when it appears again.</summary>
     public void Forget() => _pictures = 0;
 
-    /// <returns>Whether it can be told how it moves.</returns>
+    /// <returns>Whether the car has been on screen for long enough to judge its movement.</returns>
     public bool Look(TrackProfile road, float seconds, double time)
     {
-        // Who is knocked out is in his garage at once.
+        // A car that is knocked out of the race is put into its garage at once, which is no movement to judge.
         if (!car.IsSeen || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
         {
             Forget();
             return false;
         }
-        // Where nobody looks it has no shape.
+        // Without a window, a car has no shape, so a usual size is assumed.
         var (shown, mesh) = (_body.Shown, _body.Levels?[0].Mesh);
         var (nose, centre) = (new Vector2(shown.M31, shown.M33), Vector3.Transform(mesh?.Centre ?? default, shown));
         _half = (mesh == null ? Usual : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * nose.Length();
@@ -71,10 +71,13 @@ public sealed class CarMotion(VisualVehicle car)
         return ++_pictures > 3;
     }
 
-    /// <summary>By how much a way goes to the side of the last one.</summary>
+    /// <summary>How far a movement goes to the side of the one before.</summary>
     private static float Sideways(Vector2 way, Vector2 last) => (way.X * last.Y - way.Y * last.X) / last.Length();
 
-    /// <summary>The same for somebody who follows the racing line, or the way through the pits: in a double bend that swings over at once, too.</summary>
+    /// <summary>
+    /// How far the racing line, or the way through the pits, itself goes to the side
+    /// over this distance. In a double bend, it swings from one side to the other, too.
+    /// </summary>
     private float Bend(TrackProfile road, float way)
     {
         road.Distance(At, out var nearest);
@@ -93,7 +96,7 @@ public sealed class CarMotion(VisualVehicle car)
 
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 
-    /// <summary>How deep the outlines of two cars are in each other, in metres; none below 0.</summary>
+    /// <summary>How far the outlines of two cars overlap, in metres; negative if they don't.</summary>
     public static float Overlap(CarMotion one, CarMotion other)
     {
         var between = other.At - one.At;
@@ -107,7 +110,10 @@ public sealed class CarMotion(VisualVehicle car)
 
     private float Reach(Vector2 axis) => _half.Y * MathF.Abs(Vector2.Dot(axis, Nose)) + _half.X * MathF.Abs(Vector2.Dot(axis, new(Nose.Y, -Nose.X)));
 
-    /// <summary>How far its outer side is over the edge of the road, in metres. Where the pit lane comes and goes there is none.</summary>
+    /// <summary>
+    /// How far the car's outer side is beyond the edge of the road, in metres; 0
+    /// or less if it isn't. Where the pit lane branches off, the road has no edge.
+    /// </summary>
     public float BesideRoad(TrackProfile road)
     {
         if (IsInPits) return 0;

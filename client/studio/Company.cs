@@ -3,8 +3,8 @@ using System.Runtime.ExceptionServices;
 using Backend;
 
 /// <summary>
-/// Whole games in one process that play with each other, each on a thread of its own. Only one of them moves at a time: before
-/// each frame of the one that acts, every other passes one, too. So nobody's time runs ahead, and the same steps go the same way again.
+/// Whole games in one process that play with each other, each on its own thread. Only one of them runs at a time: before each frame of
+/// the game that acts, all others run one frame, too. So no game's time runs ahead, and the same steps always have the same result.
 /// </summary>
 public sealed class Company : IDisposable
 {
@@ -22,7 +22,7 @@ public sealed class Company : IDisposable
     private int _acts = 1;
     private bool _isPassing;
 
-    /// <param name="first">Keeps the careers of all, and has the match server. This thread is its own.</param>
+    /// <param name="first">The game whose backend and match server all others use. It runs on the current thread.</param>
     public Company(World first)
     {
         Lead(first);
@@ -39,7 +39,7 @@ public sealed class Company : IDisposable
 
     public int Count => _games.Count;
 
-    /// <summary>Lies between all games and the match server, and is good until somebody spoils it.</summary>
+    /// <summary>The connection between all games and the match server. It is good until its settings are changed.</summary>
     public BadLine Network
     {
         get
@@ -49,12 +49,12 @@ public sealed class Company : IDisposable
         }
     }
 
-    /// <summary>Nobody hears of anybody else.</summary>
+    /// <summary>Whether nothing gets through between the games and the match server.</summary>
     public bool IsCutOff => _network is { IsHeld: true } or { Loss: 1 };
 
     public bool IsHardToHear => _network is { IsTroubled: true };
 
-    /// <summary>Does something on a game's thread. The others go on with each frame that it lets pass, and stand still otherwise.</summary>
+    /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
     /// <param name="game">From 1.</param>
     public T In<T>(int game, Func<T> what)
     {
@@ -106,7 +106,7 @@ public sealed class Company : IDisposable
             _acts = own;
             _games[own - 1].Work.Add(() => isDone = true);
         });
-        // Meanwhile this one may be asked for its frames.
+        // While this game waits, it has to run its frames when the other one asks for them.
         while (!isDone) _games[own - 1].Work.Take()();
         if (error != null) ExceptionDispatchInfo.Throw(error);
     }
@@ -122,7 +122,7 @@ public sealed class Company : IDisposable
             foreach (var step in game.Work.GetConsumingEnumerable()) step();
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
-        // How many frames a start takes is up to the machine: the others stand still.
+        // How many frames a start takes depends on the machine, so the other games stand still meanwhile.
         _isPassing = true;
         try
         {
@@ -200,9 +200,9 @@ public sealed class Company : IDisposable
 
 public sealed partial class Services
 {
-    /// <summary>The server in the first game of a company, which keeps this one's career, too.</summary>
+    /// <summary>Set in a game that has joined a <see cref="Company"/>: the backend of its first game, which stores this game's career, too.</summary>
     public GameServer? SharedServer { get; set; }
 
-    /// <summary>The match server there.</summary>
+    /// <summary>Set in a game that has joined a <see cref="Company"/>: the match server of its first game.</summary>
     public MatchServer.Hub? SharedMatches { get; set; }
 }

@@ -7,7 +7,7 @@ public static class ContactSheet
 
     public sealed record Page(string Name, SKImage Picture, IReadOnlyList<string> Complaints);
 
-    /// <summary>Screens with a class of their own, then dialogs, what the same page shows at other times, and pages that nothing leads to.</summary>
+    /// <summary>The names of all screens, then of the dialogs, of variants of pages, and of pages that can't be reached in the game.</summary>
     public static IEnumerable<string> Names => UIScenes.Pages.Select(type => type.ToString())
         .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.Variants)
         .Concat(UIScenes.LoosePages);

@@ -3,8 +3,8 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Plays a script and keeps a picture of each step. On each line stands one of the <see cref="Steps"/>; # starts a remark.
-/// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
+/// Plays a script, and saves a picture after each step. Each line contains one of the <see cref="Steps"/>; # starts a
+/// comment. The script <c>-</c> is typed on the console: each step gets an answer, and a wrong one doesn't end the film.
 /// </summary>
 /// <param name="first">The game in which the film begins; others may join it.</param>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
@@ -13,7 +13,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
     public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
-    // A step is done on its game's thread.
+    // Each step runs on the thread of its game, so this is the world of that game.
     private static World world => World.Current;
 
     private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
@@ -62,7 +62,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             lines.CompleteAdding();
         })
         { IsBackground = true, Name = "Typed lines" }.Start();
-        // In real time others play on while somebody thinks; else the game waits for him.
+        // In real time the game runs on while nothing is typed, because others play along. Otherwise it waits for the next line.
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
@@ -80,20 +80,23 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         window.SavePng(file);
     }
 
-    /// <returns>Why it can't be done or, once somebody watches, what doesn't hold any more.</returns>
+    /// <returns>Why the step can't be done or, after the step "watch", what is wrong in the game now; null if nothing is.</returns>
     public string? Step(string step)
     {
         var (game, deed) = ReadGame(step);
         return Company.In(game, () =>
         {
             var failure = Try(deed);
-            // Whoever only presses on reads nothing on his way.
+            // These steps close messages unread, so the player needn't have been told what he has received.
             if (deed is "alone" or "read" or "home" || deed.StartsWith("home or ", StringComparison.Ordinal)) Watching?.Won.Clear();
             return failure;
         }) ?? Look();
     }
 
-    /// <summary>What one player does, the others see, too.</summary>
+    /// <summary>
+    /// Checks every game that is watched, because what one player does can
+    /// break something for the others. Returns the first fault, or null.
+    /// </summary>
     private string? Look()
     {
         for (var game = 1; game <= Company.Count; game++)
@@ -101,7 +104,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>A page or a number that was mistyped is a step that fails, and no crash; so is one that comes before there is a career.</summary>
+    /// <summary>Does a step. It fails, instead of ending the program, if a page or a number is mistyped, or if there is no career yet.</summary>
     private string? Try(string step)
     {
         try
@@ -130,8 +133,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return $"These are the steps:\n{string.Join('\n', Steps.Select(known => $"{known.Words,-24}{known.Help}"))}";
     }
 
-    /// <param name="Words">In capitals what differs from time to time; the last one takes the rest of the line.</param>
-    /// <param name="Deed">Gets all words as they were written, and answers why it can't be done.</param>
+    /// <param name="Words">What to type. Words in capitals stand for values; the last one takes the rest of the line.</param>
+    /// <param name="Deed">Does the step with the words that were typed. Returns why that isn't possible; null if it was done.</param>
     private sealed record KnownStep(string Words, string Help, Func<string[], string?> Deed)
     {
         public KnownStep(string words, string help, Action<string[]> deed) : this(words, help, said => { deed(said); return null; }) { }
@@ -158,12 +161,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             var isLost = Watching == null ? null : Truths.Within(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
-            // A window gives the world its own size with each picture.
+            // With each picture, a window sets the world to its own size, so the window itself has to be resized.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.Frames(12);
             Watching?.Race.Measure();
-            // Something may lie before it for a moment.
+            // A control may be covered for a moment.
             return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
         }),
         new("away MINUTES", "minimises the game for this long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
@@ -273,7 +276,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>The game hears of it with its next question, and starts again.</summary>
+    /// <summary>Goes on with the career on another machine. This game learns of it from its next call to the backend, and restarts.</summary>
     private string? PlayElsewhere()
     {
         const string machine = "elsewhere";
@@ -291,7 +294,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>Something comes to its end before the player's eyes.</summary>
+    /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
     private void PassOver(string what)
     {
         var (clock, desktop) = (Services.Current.Clock, App.instance.notifications);
@@ -304,22 +307,22 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         IEnumerable<DateTime> ends = what switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
-            // A present is ready every few hours.
+            // Without the present that is ready every few hours: it would come before everything else.
             "work" => desktop.Scheduled.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => Sight.At(what)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => Sight.Countdowns(left: !Sight.Countdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
-        // A game that stands open for weeks asks for something each day, and stays logged in by that.
+        // Goes week by week: a game that is open for weeks calls the backend every day, and so stays logged in.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.Frames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);
-        // What the new day brings the game asks for a little later.
+        // The game loads what the new day brings only a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.Frames(20 * 30);
     }
 
-    /// <summary>The page knows of it, so that only its end is news.</summary>
+    /// <summary>Starts a project in the factory and shows it on the current page, so that later only its end changes the page.</summary>
     private static void SetToWork()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || Line.Current.IsBad) return;
@@ -343,12 +346,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             run.raceQueueManager.Enter(kind);
             entered = true;
         });
-        // Whoever has left a match is led back to it.
+        // If the player has left a match, the game asks him first whether he wants to return to it.
         if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
         if (Question() is { } question)
         {
             world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
-            // When that has ended meanwhile, or has to end without him, he stays at home.
+            // If that match has ended meanwhile, or has to end without the player, he stays on the home screen.
             if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
@@ -363,7 +366,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         while (true)
         {
-            // After some time away the game starts again, and some of what there is to tell has a page of its own.
+            // The home screen has to be open first: the game restarts after some time away, and some messages are pages of their own.
             if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.Until(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
@@ -373,7 +376,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             world.Frames(45);
             var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
-            // The row of presents begins again after its last day, and offers take turns.
+            // Nothing else may come twice, but daily presents repeat after the last one, and offers take turns.
             if (name != nameof(OpenAppBundleDialogBox) && !_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
 
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
@@ -382,7 +385,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 world.Until(() => !today.today.Active, 300);
             }
             Close(world, dialog);
-            // The same one may come again at once with something else to tell. One that pays out only counts.
+            // The dialog may open again at once with another text. While it pays out, only its numbers change.
             if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && Says(dialog) != says, 600)) return $"{name} does not close";
         }
 
@@ -390,7 +393,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
     }
 
-    /// <summary>A picture of all that a player without a plan comes to see.</summary>
+    /// <summary>Lets a <see cref="Novice"/> play, and saves a picture of everything that he sees for the first time.</summary>
     private string? Play(Func<bool> until) => Follow(novice => novice.PlayUntil(() => Game.IsActive() && until(), LongestPlay));
 
     private string? Follow(Func<Novice, string?> how)
@@ -425,7 +428,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }, 60_000);
     }
 
-    /// <summary>What has happened meanwhile depends on the day, and one piece of news follows the other.</summary>
+    /// <summary>Closes messages until none has come for two seconds, because their number depends on the day.</summary>
     internal static bool CloseNews(World world)
     {
         var (frame, quiet) = (0, 0);
@@ -439,7 +442,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }, 3_000);
     }
 
-    /// <summary>Where the back key answers nothing, the one answer that there is does.</summary>
+    /// <summary>Closes a dialog with the Escape key or, if it doesn't react to that, with its only button.</summary>
     private static void Close(World world, UIDialogBox dialog)
     {
         if (Array.Exists(dialog.backButtons, button => button.Node.Active)) world.TapKey(Key.Escape);
@@ -454,7 +457,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     internal static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
-        // Who goes down the ladder again would find the classes above him completed, and none to join.
+        // Otherwise a player who goes down to a lower tier would already have completed its classes, and have none to join.
         call.Place.Results.Clear();
         call.Place.ChampionshipPoints.Clear();
         NewAccount.Season(call, tier - 1);
@@ -472,14 +475,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         more?.Invoke(call);
     });
 
-    /// <summary>One of a newcomer's races, without the way there.</summary>
+    /// <summary>Goes straight to one of a newcomer's races.</summary>
     public static void GoToTrial(int race)
     {
         var game = Game.instance;
         game.tutorialManager.sessionTutorialId = race;
         if (race > 0)
         {
-            // Whoever has his team already would be refused.
+            // The backend refuses these races to a player who has finished the first steps.
             Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
@@ -491,7 +494,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 
-    /// <summary>What race control does once in four races, for those who can't wait for it.</summary>
+    /// <summary>Shows a flag at once, for which films would otherwise have to wait: race control only shows one in every fourth race.</summary>
     internal static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
@@ -502,7 +505,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
-                // Debris elsewhere would end it.
+                // Otherwise debris on the track could end the safety car phase.
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
@@ -511,7 +514,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
-        // It goes in by itself after a lap, but no race control waits for that.
+        // The safety car goes in by itself after a lap, but race control wouldn't show the green flag then.
         IEnumerator<Wait> EndWithSafetyCar()
         {
             do yield return Wait.Frame;
@@ -520,7 +523,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }
     }
 
-    /// <summary>Frames can pass faster than other cores work: what is prepared there gets its time.</summary>
+    /// <summary>
+    /// Waits for something that a film can expect. With a window for up to ten minutes of real
+    /// time, because frames can pass faster than other threads prepare what the game needs.
+    /// </summary>
     private bool Waits(string what)
     {
         var watch = System.Diagnostics.Stopwatch.StartNew();
@@ -530,7 +536,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return false;
     }
 
-    /// <summary>In frames. The way into a race is closed for the last two seconds before a start.</summary>
+    /// <summary>In frames: how long a control may be closed. The buttons into a race are closed for the last two seconds before a start.</summary>
     private const int MayBeClosed = 90;
 
     private string? Press(string what)
@@ -575,11 +581,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private static IEnumerable<Label> Texts(string text) => Sight.Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
         .Where(label => Sight.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
-    /// <summary>What a text in quotes stands on, wherever it does.</summary>
+    /// <summary>The controls on which a text in quotes stands, or the text itself where there is no control.</summary>
     private static IEnumerable<Node> Written(string what) =>
         what.StartsWith('"') ? Texts(Unquote(what)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
 
-    /// <summary>A field of the open dialog, the screen or the bars by its name, or whatever shows a text.</summary>
+    /// <summary>
+    /// Finds a control by its path, by the text on it (in quotes), or by the name of
+    /// its field in the open lesson, dialog, screen or bar; null if there is none.
+    /// </summary>
     internal static Node? Find(string what)
     {
         if (what.StartsWith('/')) return Sight.At(what);

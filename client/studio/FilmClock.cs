@@ -1,7 +1,10 @@
-/// <summary>Lets the game's clock pass with the frames, so that a film waits for a race without anybody waiting for the film.</summary>
+/// <summary>
+/// Moves the game's clock with the frames instead of in real time, so
+/// that a film that waits for a race takes only as long as its frames.
+/// </summary>
 public sealed class FilmClock : Component
 {
-    /// <param name="repeats">However long the game took to open, the same steps begin at the same time.</param>
+    /// <param name="repeats">Whether to begin at a full ten seconds, so that the same steps begin at the same time, however long the game took to open.</param>
     public static void Start(bool repeats = false)
     {
         var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
@@ -13,7 +16,7 @@ public sealed class FilmClock : Component
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
-/// <summary>Lets frames take as long as they take, and none pass before its time, for films in which others play along.</summary>
+/// <summary>Runs the frames in real time, for films in which others play along.</summary>
 public sealed class RealTime
 {
     private readonly System.Diagnostics.Stopwatch _watch = System.Diagnostics.Stopwatch.StartNew();

@@ -67,7 +67,7 @@ public sealed class FrameBenchmark : IDisposable
         bool Measure(string what)
         {
             var times = new FrameTimes();
-            // What is drawn once for a page is part of opening it.
+            // The first frames aren't measured: what a page draws only once is part of opening it.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) times.Step(_window);
             return Tell(what, times);
@@ -80,7 +80,7 @@ public sealed class FrameBenchmark : IDisposable
         Film.CloseNews(_run.World);
     }
 
-    /// <summary>The second time a page has all that it needs.</summary>
+    /// <summary>Opens each page twice, because the second time it already has everything that it needs.</summary>
     private bool MeasureOpenings()
     {
         Open(UIScreenType.HomeScreen);
@@ -121,7 +121,7 @@ public sealed class FrameBenchmark : IDisposable
 
         void Measure(int frames)
         {
-            // Where nothing was drawn for a while, everything is drawn anew.
+            // The first frames aren't measured: after frames without a picture, everything has to be drawn anew.
             for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
             for (var i = 0; i < frames; i++) times.Step(_window);
         }
@@ -136,7 +136,10 @@ public sealed class FrameBenchmark : IDisposable
         return times.AreFast;
     }
 
-    /// <summary>In long steps and undrawn, but what other cores prepare gets its time.</summary>
+    /// <summary>
+    /// Runs frames in long steps, without drawing them, until something is true. Gives up after two minutes
+    /// of real time, not after a number of frames, because other threads need time to prepare things.
+    /// </summary>
     private void Pass(Func<bool> until)
     {
         var start = Stopwatch.GetTimestamp();

@@ -33,7 +33,7 @@ public sealed class FrameTimes
         _alone.AddRange(others._alone);
     }
 
-    /// <summary>Milliseconds that this thread has computed, where the system tells.</summary>
+    /// <summary>The processor time of this thread in milliseconds; 0 if the system doesn't report it.</summary>
     private static double OwnTime()
     {
         const string file = "/proc/thread-self/schedstat";

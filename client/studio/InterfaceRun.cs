@@ -32,7 +32,7 @@ public sealed class InterfaceRun : IDisposable
         var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
-            // From home, so that there is a way back, and so that a page which stands open is entered afresh.
+            // Goes through the home screen, so that there is a page to go back to, and a page that is already open is entered again.
             var current = UIManager.instance.currentScreen;
             if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
@@ -76,7 +76,7 @@ public sealed class InterfaceRun : IDisposable
         _game.Dispose();
     }
 
-    /// <summary>Answers between two frames and lets the races come round, as in the game.</summary>
+    /// <summary>Delivers the backend's answers between two frames, and lets races come up for entry, as in the game.</summary>
     private sealed class Pump : Component
     {
         private readonly Dictionary<Career.CurrencyType, int> _held = [];

@@ -2,22 +2,25 @@ using System.Numerics;
 using System.Runtime.InteropServices;
 using SkiaSharp;
 
-/// <summary>Finds texts that get lost before what lies behind them, by drawing their places once with them and once without.</summary>
+/// <summary>Finds texts that hardly stand out from their background, by drawing their area once with them and once without.</summary>
 public sealed class Legibility
 {
     /// <summary>Large letters need that much.</summary>
     private const float LeastContrast = 3;
 
-    /// <summary>Behind a race's displays there are clouds and white lines, or the night; behind the team's own pages the evening sun lies on the floor.</summary>
+    /// <summary>
+    /// The brightest and the darkest colour that a scene can have behind texts. Behind a race's displays these
+    /// are clouds and white lines, or the night; behind the team's own pages, the evening sun on the floor.
+    /// </summary>
     private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Ink0], Stage = [Theme.Sky[3], Theme.Ink0];
 
-    /// <summary>What could be read once needs no second look, whoever comes there next.</summary>
+    /// <summary>Texts that could be read once, so that no later run has to check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _read;
 
     private readonly HashSet<(Node, SKColor, bool)> _seen = [];
     private readonly List<Label> _lost = [];
 
-    /// <summary>Looks at what wasn't there before: to draw takes time.</summary>
+    /// <summary>Checks the texts on screen that it hasn't checked before, because drawing takes time.</summary>
     /// <returns>A text that nobody can read, or nothing.</returns>
     public string? Look()
     {
@@ -38,13 +41,13 @@ public sealed class Legibility
         return _lost is [var lost, ..] ? $"{UIManager.instance.currentScreenName} {Sight.PathOf(lost.Node)} \"{lost.VisibleText}\"" : null;
     }
 
-    /// <summary>Each fault is told once.</summary>
+    /// <summary>Call after a fault was reported, so that the same texts aren't reported again.</summary>
     public void Forget() => _seen.UnionWith(_lost.Select(LookOf));
 
-    /// <summary>What is chosen has another ground.</summary>
+    /// <summary>Identifies a text and its look. A toggle that is on has another background.</summary>
     private static (Node Node, SKColor Colour, bool On) LookOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
-    /// <summary>In another language a text may reach beyond its ground.</summary>
+    /// <summary>Identifies a text and its look for all runs. In another language, the text may be longer than its background.</summary>
     private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (Sight.PathOf(label.Node), label.Color, LookOf(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindLostTexts(Node root)
@@ -53,20 +56,20 @@ public sealed class Legibility
         return Measure(labels).Zip(labels).Where(measured => measured.First < LeastContrast).Select(measured => measured.Second.VisibleText);
     }
 
-    /// <returns>Two texts of which one lies over the other, or nothing. The same words may stand there twice, in two colours.</returns>
+    /// <returns>Two texts that overlap; null if there are none. The same text may be there twice, in two colours.</returns>
     public static string? FindOverlap(Node root)
     {
-        // What explains a page lies before it.
+        // A tooltip that explains the page covers it, so only its texts count.
         var front = root.Below<FullScreenTooltip>(alsoInactive: false).FirstOrDefault()?.Node ?? root;
         var texts = front.Below<Label>(alsoInactive: false).Where(label => label.VisibleText.Length > 0 && IsMeant(label)).Select(label => (label, Place: LettersOf(label), Layer: label.Node.GetAbove<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
-                // What opens before a page has a layer and a ground of its own.
+                // What opens over a page has its own layer and background, so its texts may lie over those of the page.
                 if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {Sight.PathOf(texts[i].label.Node)} and {Sight.PathOf(texts[j].label.Node)}";
         return null;
     }
 
-    /// <summary>Without the room around them.</summary>
+    /// <summary>The area of a text's letters, without the free space around them, in pixels.</summary>
     private static SKRectI LettersOf(Label label)
     {
         var (rect, room) = (label.Node.Rect, PlaceOf(label.Node));
@@ -77,7 +80,10 @@ public sealed class Legibility
         return SKRectI.Intersect(new(x, y, x + width, y + height), PlaceOf(label));
     }
 
-    /// <summary>Closed things may be faint, and so may what comes or goes, or only keeps words apart.</summary>
+    /// <summary>
+    /// Whether a text has to be readable now. Texts of disabled controls may be faint,
+    /// and so may those that are appearing or disappearing, or that only separate words.
+    /// </summary>
     private static bool IsMeant(Label label)
     {
         if (label.Text is "" or "·" || label.Color.Alpha < 255) return false;
@@ -86,24 +92,24 @@ public sealed class Legibility
         return true;
     }
 
-    /// <summary>Of one that a list ends in the middle of, only the edges of some letters may be left.</summary>
+    /// <summary>Whether most of a text is visible. Of one that a list cuts off, only the edges of some letters may be left.</summary>
     private static bool IsInSight(Label label) => PlaceOf(label).Height * 2 > PlaceOf(label.Node).Height;
 
-    /// <returns>How far each stands out from its ground, from 1 to 21; nothing where something lies over it.</returns>
+    /// <returns>The contrast of each text with its background, from 1 to 21; null if something covers the text.</returns>
     private static float?[] Measure(List<Label> labels)
     {
         if (labels.Count == 0) return [];
         var (background, page, standIn, places) = (UIManager.instance.background, UIManager.instance.currentScreen, StandIn, labels.ConvertAll(PlaceOf));
         var scenery = standIn == null ? Track : Stage;
         if (standIn != null) background.SetBackground(UIBackground.Type.Scene);
-        // To paint pictures takes longest.
+        // Painting pictures takes longest, so those that no text overlaps are hidden.
         var hidden = Sight.Roots.SelectMany(root => root.Below<StillPicture>(alsoInactive: false)).Select(picture => picture.Node)
             .Where(picture => picture.Children.Count == 0 && PlaceOf(picture) is var at && !places.Exists(place => place.IntersectsWith(at)))
             .Concat(standIn == null ? [] : [standIn]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
         foreach (var (rect, _) in hidden) rect.Fade = 0;
 
         using var written = Draw(places);
-        // Controls write in their colours as they are drawn.
+        // Only read now, because controls set the colours of their texts while they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
         using var bare = Draw(places, labels, default);
         float?[] contrasts = [.. places.Select(place => Contrast(written, bare, place, scenery))];
@@ -120,7 +126,7 @@ public sealed class Legibility
         return contrasts;
     }
 
-    /// <summary>Stands where a window shows the team's car or its factory.</summary>
+    /// <summary>The picture that stands in for the team's car or factory when there is no window; null on pages without one.</summary>
     private static Node? StandIn => UIManager.instance.currentScreen switch
     {
         HomeScreen home => home.carPicture.Node,
@@ -135,11 +141,11 @@ public sealed class Legibility
         foreach (var (with, without) in Letters(written, bare, place))
             contrasts.Add(without.Alpha == 255 ? Theme.Contrast(with, without) : scenery.Min(ground => Theme.Contrast(Over(ground, with), Over(ground, without))));
         contrasts.Sort();
-        // Most pixels of small letters are only half covered.
+        // Takes one of the highest values, because most pixels of small letters are only half covered.
         return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
     }
 
-    /// <summary>Behind a hint or a menu everything is faint, and white letters are far from white.</summary>
+    /// <summary>Whether nothing covers a text that was drawn in white. Under a tooltip or a menu it would be far from white.</summary>
     private static bool IsInFront(SKBitmap white, SKBitmap bare, SKRectI place)
     {
         const int nearlyWhite = 200;
@@ -164,7 +170,10 @@ public sealed class Legibility
         byte Add(byte part, byte below) => (byte)Math.Min(255, part + below * through / 255);
     }
 
-    /// <summary>What a list has scrolled out of sight ends where the list does: another text may stand behind that.</summary>
+    /// <summary>
+    /// The visible area of a text, in pixels. It ends at the edge of a list
+    /// that contains the text, because another text may be behind that edge.
+    /// </summary>
     private static SKRectI PlaceOf(Label label)
     {
         var place = SKRectI.Intersect(PlaceOf(label.Node), new(0, 0, World.Current.Width, World.Current.Height));
@@ -181,7 +190,7 @@ public sealed class Legibility
         return new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y);
     }
 
-    /// <param name="labels">Written in another colour.</param>
+    /// <param name="labels">Texts that are drawn in <paramref name="colour"/>.</param>
     private static SKBitmap Draw(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
     {
         foreach (var label in labels ?? []) label.Color = colour;

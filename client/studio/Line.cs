@@ -1,7 +1,7 @@
 using Backend;
 using Career;
 
-/// <summary>The line to the backend, as good or as bad as somebody wants to see it.</summary>
+/// <summary>The game's connection to the backend, which can be made bad on purpose.</summary>
 public sealed class Line : IGameBackend
 {
     public enum Trouble
@@ -32,13 +32,13 @@ public sealed class Line : IGameBackend
 
     public static Line Current => Services.Current.Backend as Line ?? (Line)(Services.Current.Backend = new Line(Services.Current.Backend!));
 
-    /// <summary>The server behind it, where it runs inside the game or another one in its company.</summary>
+    /// <summary>The backend server in this process: that of this game, or of the first game in its <see cref="Company"/>.</summary>
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is Line line ? line._backend : Services.Current.Backend!)).Server;
 
-    /// <summary>The match server there, once it is open.</summary>
+    /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.Hub? Matches => Services.Current.SharedMatches ?? Services.Current.OwnMatchServer?.Hub;
 
-    /// <param name="seconds">Until an answer comes, or the game gives up waiting for it.</param>
+    /// <param name="seconds">Seconds until an answer comes, or until the game gives up waiting for it.</param>
     public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
         (Current._trouble, Current._seconds, Current._isLost) = (trouble, seconds, trouble == Trouble.Silent && seconds == 0);
 
@@ -52,7 +52,9 @@ public sealed class Line : IGameBackend
     public bool IsBad => _trouble != Trouble.None || _underway.Count > 0;
     public bool IsReachable => !_isLost && _backend.IsReachable;
 
-    /// <summary>Hears what the game asks for, and what the backend has just done, whether the answer arrives or not.</summary>
+    /// <summary>
+    /// Raised with each call that the game makes, and with each that the backend has carried out, whether or not its answer arrives.
+    /// </summary>
     public event Action<object>? Asked, Done;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
@@ -60,7 +62,7 @@ public sealed class Line : IGameBackend
         Asked?.Invoke(request);
         switch (_trouble != Trouble.Patchy ? _trouble : _luck.Next(3) == 0 ? Trouble.Silent : Trouble.None)
         {
-            // Without a line no question waits: it has failed in the same frame.
+            // Without a connection, calls don't wait, but fail at once.
             case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
             case Trouble.Silent: Later(Fail); break;
             case Trouble.Late: Later(() => Pass(onReply, onError)); break;

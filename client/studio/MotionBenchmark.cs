@@ -1,14 +1,14 @@
 using System.Reflection;
 using Career;
 
-/// <summary>How things move in whole races, as they would be seen: nothing is drawn, and nobody waits.</summary>
+/// <summary>Checks how cars and camera move on screen in whole races. Nothing is drawn, and frames don't wait for real time.</summary>
 public sealed class MotionBenchmark
 {
     private const int Laps = 6;
 
     private sealed record Kind(bool IsMatch, bool IsWet, string Pace, string Circuit, int Seed);
 
-    /// <summary>As a machine draws them that has other work, too.</summary>
+    /// <summary>Frame times that vary, as on a machine that is busy with other work.</summary>
     private const string Uneven = "uneven";
 
     private static readonly string[] Paces = ["60fps", "20fps", Uneven];
@@ -78,7 +78,7 @@ public sealed class MotionBenchmark
             window.Step(seconds);
             if (!IsRacing) break;
             motion.Look(seconds);
-            // One after the other, so that both are looked at.
+            // The player's cars stop in different laps, so that both stops are checked.
             if (called < 2 && race.Lap > called + 1)
                 race.PlayersCars().ElementAt(called++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
             if (hasFlag || race.Lap < Laps - 2) continue;

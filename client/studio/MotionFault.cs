@@ -9,10 +9,10 @@ public sealed class MotionFault(string name, string unit, float limit)
     public float Amount { get; private set; }
     public bool IsOver => IsOverIn(1);
 
-    /// <param name="share">Of a race.</param>
+    /// <param name="share">How many times the limit of a race is allowed.</param>
     public bool IsOverIn(float share) => Amount > limit * share;
 
-    /// <param name="size">Which of all is the worst.</param>
+    /// <param name="size">How bad this one is. The worst one is remembered.</param>
     public void Add(float amount, float size, string sizeUnit, string where)
     {
         Amount += amount;

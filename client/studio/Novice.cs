@@ -1,22 +1,28 @@
 /// <summary>
-/// Somebody who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
-/// race. On the track he brings in whoever has worn his tyres. Whatever he sees for the first time is told, with the minute at which he came there.
+/// A player who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
+/// race. In a race he calls in cars with worn tyres. He reports every page that he sees for the first time, with the time in the game.
 /// </summary>
 public sealed class Novice(World world, Action<string> sees)
 {
-    /// <summary>Nobody reads faster, and nobody waits longer without wondering.</summary>
+    /// <summary>
+    /// In frames: how long he reads a page before he presses anything, how long
+    /// he waits before he tries any control, and how long before he gives up.
+    /// </summary>
     private const int ReadingFrames = 45, HelplessFrames = 5 * 30, PatienceFrames = 60 * 30;
 
     private const float WornOut = .3f;
 
-    /// <summary>Frames can pass faster than other cores work: what is prepared there gets its time.</summary>
+    /// <summary>
+    /// Real time since the page last changed. He doesn't give up within a minute,
+    /// because frames can pass faster than other threads prepare what the game needs.
+    /// </summary>
     private readonly System.Diagnostics.Stopwatch _still = new();
 
     private readonly HashSet<string> _seen = [], _tried = [];
     private string _place = "";
     private int _frame, _since;
 
-    /// <returns>Where nothing went on any more or a text was cut off, or nothing once it holds.</returns>
+    /// <returns>Where he got stuck or a text was cut off; null once <paramref name="holds"/> is true.</returns>
     public string? PlayUntil(Func<bool> holds, int frames)
     {
         for (var end = _frame + frames; _frame < end; _frame++)
@@ -43,7 +49,7 @@ public sealed class Novice(World world, Action<string> sees)
         ? lessons.currentTutorial ?? (Component?)lessons.tutorialHolder?.GetCurrentScreen()?.openDilemma
         : null;
 
-    /// <returns>Whether one lies over the page, which can't be pressed meanwhile.</returns>
+    /// <returns>Whether a lesson covers the page, which can't be pressed meanwhile.</returns>
     public bool FollowLesson() => Lesson is { } lesson && (Follow(lesson.Node) || lesson.Node.Below<Button>(alsoInactive: false).Any());
 
     /// <summary>Nobody leads the player any more.</summary>
@@ -72,18 +78,18 @@ public sealed class Novice(World world, Action<string> sees)
         if (dialog != null)
         {
             if (!Choose(dialog.Node) && !HitMain(dialog.Node)) dialog.OnBackButton();
-            // He can't pay for it: it would stand there for ever.
+            // He can't afford the offer, so it has to be closed, too. Otherwise it would stay open for ever.
             if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer]) offer.OnBackButton();
             return true;
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIn);
         if (screen is HomeScreen home) return Hit(home.CareerRaceButton.Node);
         if (HitMain(screen.Node) || ui.navigationBars is { } bars && HitMain(bars.Node)) return true;
-        // Whoever can't leave a page waits there for something.
+        // A page that can't be left will go on by itself, so he waits.
         if (_frame - _since < HelplessFrames || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
             || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
 
-        // Whatever is largest wants to be touched. If that was no help, home is.
+        // He presses the largest control. If that didn't help, he goes home.
         if (_tried.Add(_place) && screen.Node.Below<Control>(alsoInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(Area) is { } largest && Hit(largest.Node)) return true;
         _tried.Remove(_place);
         return Hit(top.homeButton.Node);

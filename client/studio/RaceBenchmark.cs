@@ -41,7 +41,7 @@ public sealed class RaceBenchmark
     {
         Pass(() => Stands(nameof(UIScreenType.HomeScreen)));
         _run.RaceAtOnce(race);
-        // What the pages before the race have drawn is ready in it.
+        // The pages before the race are drawn, too, because they prepare what the race has to draw.
         for (var i = 0; i < 9000 && !Stands(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);
@@ -67,7 +67,10 @@ public sealed class RaceBenchmark
         for (var i = 0; i < frames; i++) _run.World.Frame();
     }
 
-    /// <summary>Undrawn frames pass faster than other cores work: a busy machine gets time, not only frames.</summary>
+    /// <summary>
+    /// Runs frames without drawing them until something is true. Gives up only after some minutes
+    /// of real time, because frames can pass faster than other threads prepare what the race needs.
+    /// </summary>
     private void Pass(Func<bool> until)
     {
         const int frames = 9000, seconds = 240;

@@ -1,15 +1,18 @@
-/// <summary>Looks at each picture of a race and counts what moves as no car and no camera does.</summary>
+/// <summary>Checks each frame of a race, and counts movements that no car and no camera should make.</summary>
 public sealed class RaceMotion
 {
     private const float Degree = MathF.PI / 180;
 
-    /// <summary>So many seconds the races last for which the limits are made.</summary>
+    /// <summary>How many seconds the races last for which the limits are made.</summary>
     private const float Usual = 180;
 
-    /// <summary>The limits are made for sixty pictures a second. With thirty cars make room for each other half as often.</summary>
+    /// <summary>
+    /// How many times the limits are allowed in <see cref="News"/>. They are made for
+    /// 60 frames per second; at 30, cars make room for each other only half as often.
+    /// </summary>
     private const float Allowance = 2;
 
-    /// <summary>In seconds. Before that the cars are introduced, where somebody looks; elsewhere the camera is only being set up.</summary>
+    /// <summary>In seconds: before that, the camera introduces the cars or, without a window, is only being set up, so it isn't checked.</summary>
     private const float Opening = 3;
 
     private readonly MotionFault
@@ -27,17 +30,17 @@ public sealed class RaceMotion
     public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
 
     /// <summary>
-    /// What has just become too much, at any pace. In a short race there may be as much as in a usual one. The simulation knows no room in the pits:
-    /// where half the field stops at once it sends the cars through each other.
+    /// What has just exceeded its limit, whatever the frame rate. A short race is allowed as much as a usual one. Overlaps in the
+    /// pits don't count: the simulation keeps no distance there, so when half the field stops at once, cars drive through each other.
     /// </summary>
     public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _inEachOtherInPits && fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
 
-    /// <summary>Another picture is there.</summary>
-    /// <param name="seconds">Since the last one.</param>
-    /// <param name="isGuess">Nobody tells where the cars are: they may be anywhere, but they don't leap.</param>
+    /// <summary>Call after each frame.</summary>
+    /// <param name="seconds">Since the last frame.</param>
+    /// <param name="isGuess">Whether no updates arrive, so that the cars' positions are guessed: they may be anywhere, but still mustn't leap.</param>
     public void Look(float seconds, bool isGuess = false)
     {
-        // A match covers its picture while cars are put right. When it is looked at again, all is somewhere else.
+        // A match covers its picture while it corrects the cars' positions. When the picture is back, everything is somewhere else.
         if (!IsSeen || MultiplayerGame.instance.cut.Cover > 0)
         {
             foreach (var car in _cars) car.Forget();
@@ -61,7 +64,7 @@ public sealed class RaceMotion
         if (_camera.Look(seconds, _time) && _time > Opening) Judge(_camera, seconds);
     }
 
-    /// <summary>Behind some dialogs the race stands still, others leave no room for it, and whoever leaves it sees it stop.</summary>
+    /// <summary>Whether the race runs and is on screen. Some dialogs pause it, others cover it, and it stops when the player leaves it.</summary>
     private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsCovered
         && RaceDisplay.Passed > 0 && SessionCameraController.instance.GetCamera().Enabled;
 

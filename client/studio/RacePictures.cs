@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Pictures and measurements of races and cars, without a game round them. They need a display, a virtual one will do.</summary>
+/// <summary>Takes pictures of races and cars without the interface. They need a display; a virtual one will do.</summary>
 public static class RacePictures
 {
     public const string Help = """
@@ -45,7 +45,7 @@ public static class RacePictures
         }
         if (name.Split(':') is ["livery", var livery])
         {
-            // The catalogue comes with the interface.
+            // The list of liveries is only loaded with the interface.
             using var run = new InterfaceRun(width, height);
             using var studio = GameWindow.Open(run.World, "Undercut", hidden: true);
             Livery(studio, int.Parse(livery), file);
@@ -56,7 +56,7 @@ public static class RacePictures
         Cars(window, file);
     }
 
-    /// <param name="wishes">A moment, a weather and an hour, in any order.</param>
+    /// <param name="wishes">A moment, a weather, a time of day and a layout, in any order.</param>
     private static void Race(string circuit, string[] wishes, string file, int width, int height)
     {
         var moment = wishes.FirstOrDefault(wish => !Enum.TryParse<QuickRaceWeather>(wish, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(wish, true, out _) && !wish.StartsWith("layout"));
@@ -87,7 +87,7 @@ public static class RacePictures
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) TrackSigns.Write(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
-            // It takes minutes: whoever waits can look at the first ones.
+            // Saved after each circuit, because all of them take minutes, and the first ones can be looked at meanwhile.
             InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
         }
     }

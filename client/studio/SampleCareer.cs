@@ -37,7 +37,7 @@ public static class SampleCareer
         (pass.totalValue, pass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
 
-        // A team that belongs there, and somebody better left to talk to.
+        // Drivers who suit this series, with a better one left to negotiate with.
         var best = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
             .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
@@ -52,21 +52,21 @@ public static class SampleCareer
         for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowed[car].ItemId;
     }
 
-    /// <summary>A promotion, as game and backend know it after the race that brought it.</summary>
+    /// <summary>Sets whether the player is about to be promoted, in game and backend, as after the race that brings it.</summary>
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
         game.Arrange(call => call.Place.Promoted = promoted);
     }
 
-    /// <summary>Some pages only make sense about somebody.</summary>
+    /// <summary>Opens a page with all that it needs, such as the driver whom it is about.</summary>
     public static void Prepare(UIScreenType type)
     {
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
         SampleShop.RaceTournament();
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
-        // One that lends teams fills both of its pages, whatever day it is.
+        // An event that lends teams, whatever day it is, so that both pages for events have something to show.
         Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(BestCandidate());

@@ -93,7 +93,7 @@ public static class SampleDialogs
                 break;
             case FriendsInvitePlayersDialogBox friends:
                 friends.Show();
-                // The backend's answer, which knows of none, comes first.
+                // The backend's answer, which contains no friends, has to arrive first.
                 World.Current.Frames(6);
                 friends.ShowFriends(SampleTalk.Friends);
                 break;

@@ -4,7 +4,7 @@ using Career;
 /// <summary>A factory in the middle of its growth: people at work, something being built, a project running.</summary>
 public static class SampleFactory
 {
-    /// <summary>Pictures show a factory at work; films begin with an empty one.</summary>
+    /// <summary>Whether the sample factory is at work. It is in pictures; films begin with an empty one.</summary>
     [field: ThreadStatic] public static bool IsBusy { get; set; }
 
     public static void Arrange(ServerCall call)
@@ -42,7 +42,7 @@ public static class SampleFactory
         (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
     }
 
-    /// <summary>A sponsor that wants to pay, and an engine of one's own in the middle of its week.</summary>
+    /// <summary>Gives a page what it needs: a sponsor that is ready to pay, or an engine that the player builds himself.</summary>
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
@@ -57,7 +57,7 @@ public static class SampleFactory
         Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);
     }
 
-    /// <summary>An engine of one's own in the middle of its week.</summary>
+    /// <summary>Gives the player an engine of his own in the middle of its week.</summary>
     public static void GiveOwnEngine() => Game.instance.customEngineManager.SetCustomEngine(new()
     {
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],

@@ -7,7 +7,7 @@ public static class SampleFinish
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int Longest = 60_000;
 
-    /// <summary>The rewards look different after other races; a page's name can end in one of these.</summary>
+    /// <summary>Endings for a page's name, which show the page after another kind of race or result.</summary>
     public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
 
     public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
@@ -27,7 +27,7 @@ public static class SampleFinish
         if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
     }
 
-    /// <summary>To the flag, and to its results.</summary>
+    /// <summary>Drives the race to the flag, and sets its results.</summary>
     public static void Drive(World world)
     {
         var game = Game.instance;
@@ -61,7 +61,7 @@ public static class SampleFinish
         host.GenerateTyreHistory();
         session.UpdateStandings();
 
-        // Better than it went, so that every line of the pages has something to say.
+        // The player's cars get better places than they reached, so that every line of the pages has something to say.
         PlaceOwnCars(session, First, Second);
     }
 
@@ -114,7 +114,7 @@ public static class SampleFinish
                 break;
             case TopTier:
                 var ranks = game.playerRank.endGameRankData!;
-                // Just short of the second metal.
+                // Just short of the second rank, Bronze, which this race's points then reach.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);
                 (rewards.RankPoints, rewards.ChampID) = (game.playerRank.endGameRankPoints + 38, game.seriesManager.series[^1].Championships[1]);
                 break;

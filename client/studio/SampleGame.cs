@@ -60,7 +60,7 @@ public sealed class SampleGame : IDisposable
         return login!;
     }
 
-    /// <summary>Lets everything that was asked be answered, and what follows from the answers too.</summary>
+    /// <summary>Lets the backend answer all calls, and those that follow from the answers, too.</summary>
     public void Answer()
     {
         for (var frame = 0; frame < 30; frame++)

@@ -5,7 +5,7 @@ public static class SampleGrid
 {
     private static readonly Type[] Pages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
 
-    /// <summary>Ten teams qualify for twelve laps; the backend answers between the frames.</summary>
+    /// <summary>Sets up a race over twelve laps with ten teams and their qualifying, if the page needs one and there is none yet.</summary>
     public static void Prepare(World world, Type page)
     {
         var game = Game.instance;

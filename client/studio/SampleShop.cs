@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What shop, pass and tournament have to show on a good day.</summary>
+/// <summary>Sample data for the shop, the leaderboards and the tournament.</summary>
 public static class SampleShop
 {
     public static void Fill()

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Friends in a room, and people who have something to say.</summary>
+/// <summary>Sample data for races with friends, and for posts, questions and lessons.</summary>
 public static class SampleTalk
 {
     private static LogoLook Badge(string colours, string field, string charge, string division = "plain") =>

@@ -1,7 +1,7 @@
 using Backend;
 using Career;
 
-/// <summary>A career in one of the states into which players get themselves, and to which nobody thinks of going: contracts over, no money, few people.</summary>
+/// <summary>Puts a career into random trouble that players get into, but developers hardly think of: contracts over, no money, few people.</summary>
 public static class SampleTrouble
 {
     public static void Arrange(ServerCall call, Random dice)
@@ -23,7 +23,7 @@ public static class SampleTrouble
         int OneOf(params int[] amounts) => amounts[dice.Next(amounts.Length)];
     }
 
-    /// <summary>Half the free people begin with the next project, where there is none.</summary>
+    /// <summary>If no project is running, half the free people begin with the next one.</summary>
     public static HeadquartersData SetToWork(ServerCall call)
     {
         var factory = call.Headquarters;

@@ -1,7 +1,7 @@
 using Backend;
 using Career;
 
-/// <summary>A career at its very end: whatever has a last step has reached it. Pages must still make sense then.</summary>
+/// <summary>Takes a career to its very end, where everything has reached its last step. Pages must still make sense then.</summary>
 public static class SampleVeteran
 {
     private const int Plenty = 1_000_000_000;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A game as it could stand, for pictures, films and the gallery. Everything that a screen needs is set here.</summary>
+/// <summary>Sample data of a game, for pictures, films and the gallery. Everything that a screen needs is set here.</summary>
 public static class Samples
 {
     public static void Fill()
@@ -53,7 +53,7 @@ public static class Samples
         ("Mina", "Kobarai", "Japan", [64, 60, 71, 66, 63, 61]), ("Kwame", "Asantewa", "Ghana", [72, 76, 69, 71, 70, 74]),
     ];
 
-    /// <summary>148 drivers: twelve by hand, the rest after them.</summary>
+    /// <summary>148 drivers: twelve written by hand, the rest varied from them.</summary>
     public static readonly DriverBalanceData[] Drivers = [.. Enumerable.Range(0, 148).Select(i =>
     {
         var (first, last, country, stats) = People[i % People.Length];

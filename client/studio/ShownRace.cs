@@ -9,7 +9,7 @@ public sealed class ShownRace : IDisposable
     private readonly GameRun _run;
     private readonly GameWindow _window;
 
-    /// <summary>Stands where no camera of the game does.</summary>
+    /// <summary>A camera for views that no camera of the game has.</summary>
     private Camera? _own;
 
     /// <param name="light">Another hour than the circuit's own.</param>
@@ -30,7 +30,10 @@ public sealed class ShownRace : IDisposable
     private static VisualVehicle Followed => Controller.vehicle!.visualVehicle!;
     private static RaceEffects Effects => Game.instance.vehicleManager.GetVisualVehicleManager!.effects;
 
-    /// <summary>What is prepared on other cores gets its time.</summary>
+    /// <summary>
+    /// Runs frames until something is true; very many if need be, because
+    /// frames can pass faster than other threads prepare what the race needs.
+    /// </summary>
     private void Pass(Func<bool> until)
     {
         for (var tries = 0; !_run.World.Until(until, 900); tries++)
@@ -89,12 +92,12 @@ public sealed class ShownRace : IDisposable
     {
         var grid = Track.Along(-45, 0, 0);
         var stands = Game.instance.sessionManager.circuit!.Node.Below<InstancedRenderer>().First(many => many.Node.Name == "Crowd").Instances;
-        // Behind the last cars, or the bridge over the line would stand in the way.
+        // A stand behind the last cars; from others, the bridge over the line would be in the way.
         var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.Along(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         Look(from, grid);
-        // Nothing makes room for him.
+        // Without a focus, what stands between the camera and the grid isn't hidden.
         _own!.Focus = null;
     }
 

@@ -6,7 +6,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 {
     private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
-        // One car with all that a car can have, one without.
+        // Each team's second car has energy modes and attack mode, its first one neither.
         EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
         HasAttackMode = car.carID == 1,
         Traits = Traits,

@@ -4,7 +4,7 @@ using System.Globalization;
 /// <summary>The first steps with the game killed again and again on the way.</summary>
 public static class Survival
 {
-    /// <summary>Stops this process as a power cut would, once at each moment; the next start goes on behind it.</summary>
+    /// <summary>Kills this process as a power cut would, but only once at each moment, so that the next start gets further.</summary>
     public static void DieOnce(string folder, string moment)
     {
         var list = Path.Combine(folder, "killed.txt");

@@ -1,5 +1,5 @@
 /// <summary>Finds what goes one way and, at once, back.</summary>
-/// <param name="seen">Less of it nobody notices.</param>
+/// <param name="seen">The smallest change that a player notices; smaller ones are ignored.</param>
 public sealed class ToAndFro(float seen)
 {
     private const double AtOnce = 0.12;

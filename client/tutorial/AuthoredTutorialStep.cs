@@ -2,39 +2,37 @@ using System.Text.Json;
 using System.Text.Json.Serialization;
 using Career;
 
-/// <summary>When a step that nobody has finished is over all the same.</summary>
+/// <summary>What makes a step pointless, so that it is skipped although the player hasn't finished it.</summary>
 public enum TutorialEnd
 {
     None,
 
-    /// <summary>The race has gone on: the player stands on a page of a later step.</summary>
+    /// <summary>The moment has passed: the player is already on the page of a later step.</summary>
     MomentGone,
 
-    /// <summary>The team races in a championship of its own.</summary>
+    /// <summary>The team has joined a championship other than the tutorial's.</summary>
     Joined,
 
-    /// <summary>The workshop builds a part, or has built one since the team was founded.</summary>
+    /// <summary>The workshop is building a part, or has built one since the team was founded.</summary>
     PartOrdered,
 
-    /// <summary>The same, or the moment for it is gone.</summary>
+    /// <summary>A part has been ordered, or the player is already on the page of a later step.</summary>
     Built,
 
-    /// <summary>A department has been levelled up, or the moment for it is gone.</summary>
+    /// <summary>A department has been levelled up or a part ordered, or the player is already on the page of a later step.</summary>
     DepartmentLevelled,
 
-    /// <summary>Somebody drives for the team who didn't from the start.</summary>
+    /// <summary>The team has signed a driver who wasn't with it from the start.</summary>
     Signed,
 
-    /// <summary>The first driver has no level to take.</summary>
+    /// <summary>The first driver can't be levelled up now.</summary>
     Levelled,
 
-    /// <summary>The player has found his way home.</summary>
+    /// <summary>The player is on the home page.</summary>
     AtHome,
 }
 
-/// <summary>
-/// A row of <c>content/tutorial/Steps.json</c>: what the configuration tells of a step, and what its panel shows and does.
-/// </summary>
+/// <summary>A row of <c>content/tutorial/Steps.json</c>: a step's configuration, and what its panel shows and does.</summary>
 public sealed class AuthoredTutorialStep : TutorialData
 {
     public string Label = "", Screen = "";
@@ -42,37 +40,37 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>Names of texts. Without a body the step has no panel, and its actions run at once.</summary>
     public string Header = "", Body = "";
 
-    /// <summary>What stands on the button, where "Got it" doesn't say what follows.</summary>
+    /// <summary>The name of the button's text, for steps where "Got it" wouldn't say what follows.</summary>
     public string Confirm = "";
 
     /// <summary>What the player presses to go on, and what is only pointed at; see <see cref="TutorialControls"/>.</summary>
     public string Control = "", Highlight = "";
 
-    /// <summary>What the panel leaves free, as far as there is room: the choice that the button confirms.</summary>
+    /// <summary>A second control that the panel doesn't cover if there is room: the choice that the button confirms.</summary>
     public string Beside = "";
 
-    /// <summary>The control does its own work too, after the step's actions.</summary>
+    /// <summary>Whether pressing the control also does what it normally does, after the step's actions.</summary>
     public bool Presses = true;
 
-    /// <summary>The page stays usable under the panel.</summary>
+    /// <summary>Whether the page stays usable under the panel.</summary>
     public bool Free;
 
-    /// <summary>Only its header is seen, for a moment.</summary>
+    /// <summary>Whether the step has no panel and only shows its header for a moment.</summary>
     public bool Celebrates;
 
-    /// <summary>What makes it pointless: then it is passed over, also unseen.</summary>
+    /// <summary>What makes the step pointless, so that it is skipped even if it was never shown.</summary>
     public TutorialEnd Until;
 
-    /// <summary>Where a panel stands that points at nothing: 0 at the top of the page, 1 at its foot.</summary>
+    /// <summary>Where the panel is if it points at nothing: 0 at the top of the page, 1 at the bottom.</summary>
     public float Height = .72f;
 
-    /// <summary>It stands at the right instead of in the middle.</summary>
+    /// <summary>Whether a panel that points at nothing is on the right instead of in the middle.</summary>
     public bool Aside;
 
-    /// <summary>Waits for so many races of the career; the guided ones don't count.</summary>
+    /// <summary>How many races the player has to complete before the step is shown; guided races don't count.</summary>
     public int AfterRaces;
 
-    /// <summary>Shows who leads the rival's team.</summary>
+    /// <summary>Whether the rival team's principal is shown, too.</summary>
     public bool Rival;
 
     public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;
@@ -80,7 +78,7 @@ public sealed class AuthoredTutorialStep : TutorialData
     public string ChangeTo = "";
     public string[] OptionTexts = [];
 
-    /// <summary>The tyres that each answer means for the race that follows.</summary>
+    /// <summary>For each answer, the tyres that it recommends for the next race.</summary>
     public TyreSet.Compound[] OptionTyres = [];
     public int AnimationStage;
     public TutorialManager.TutorialSessionEventTriggered SessionEvent;

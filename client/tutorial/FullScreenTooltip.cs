@@ -1,4 +1,4 @@
-/// <summary>Introduces a page or a thing at the first visit: a longer text, read piece by piece.</summary>
+/// <summary>Introduces a page when the player first visits it, with a longer text that he reads piece by piece.</summary>
 public class FullScreenTooltip : Tooltip
 {
     [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
@@ -27,7 +27,9 @@ public class FullScreenTooltip : Tooltip
         if (Node.ActiveSelf && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.UseBack()) Hide();
     }
 
-    /// <summary>Hurries what is still coming in. Then it brings the next piece into view, and after the last one it closes.</summary>
+    /// <summary>
+    /// Speeds up the animation while the text is still coming in. After that, scrolls to the next piece, or closes after the last one.
+    /// </summary>
     public void OnContinueClicked()
     {
         if (mAnimator is { Done: false }) mAnimator.Speed = Hurry;
@@ -50,7 +52,7 @@ public class FullScreenTooltip : Tooltip
     }
 }
 
-/// <summary>A long text that scrolls on by its paragraphs.</summary>
+/// <summary>A long text that scrolls on paragraph by paragraph.</summary>
 public sealed class TutorialStagedScroll : UIStagedScroll
 {
     private const float ReadsItself = 5, Foot = .05f;
@@ -73,7 +75,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
 
     public void GoToNextStage() => SetTarget(++mCurrentStage);
 
-    /// <summary>Passes over what is in view already.</summary>
+    /// <summary>Scrolls to this paragraph, or to the first one after it that isn't in view yet.</summary>
     public void SetTarget(int index)
     {
         for (; index < stages.Length; index++)
@@ -85,7 +87,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
         }
     }
 
-    /// <summary>Whoever has scrolled to the end by hand has read it too.</summary>
+    /// <summary>After the first seconds, a player who has scrolled to the end by hand counts as having read the text.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -34,6 +34,6 @@ public abstract class Tooltip : UIElement
 
     public virtual void Hide() => StopRoutines();
 
-    /// <summary>It waits for its moment, but not beyond its page.</summary>
+    /// <summary>A hint that waits for its delay to pass is dropped when its page closes.</summary>
     protected override void OnDeactivate() => mReadyForActivation &= Node.Parent!.Active;
 }

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Something that the tutorial can show, known by the id of its row in the list.</summary>
 public abstract class Tutorial : UIElement
 {
-    /// <summary>What the step is called in reports.</summary>
+    /// <summary>The step's name, for debugging only.</summary>
     public string DEBUG_LABEL = "";
     public int mID;
 

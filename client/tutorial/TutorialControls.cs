@@ -20,7 +20,7 @@ public static class TutorialControls
         if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) Press(marker);
     }
 
-    /// <summary>The same for a driver's question in a race.</summary>
+    /// <summary>Puts the markers for a driver's question in a race.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
@@ -34,7 +34,7 @@ public static class TutorialControls
         marker.GetHitArea();
     }
 
-    /// <summary>In the scripted race only what a step points at can be used.</summary>
+    /// <summary>Locks the buttons for orders in the scripted race, except while a step points at them.</summary>
     public static void LockOrders(SessionHUD display)
     {
         foreach (var car in display.sessionDriverWidgets)
@@ -75,7 +75,7 @@ public static class TutorialControls
     private static (string Name, int? Index) Split(string part) =>
         part.Split('[', ']') is [var name, var index, ..] ? (name, int.Parse(index)) : (part, null);
 
-    /// <summary>What is wrong with a path; nothing when the page has such a control.</summary>
+    /// <summary>What is wrong with a path; null if the page has such a control.</summary>
     public static string? Fault(string path)
     {
         var parts = path.Split('.');

@@ -1,6 +1,6 @@
 /// <summary>
-/// In a guided race a driver asks for fresh tyres himself, and the button for it stands out of the dark. What was pressed is
-/// pressed for real.
+/// A driver's question in a guided race: he asks for fresh tyres, and everything but
+/// the button for that is darkened. Pressing the button does what it always does.
 /// </summary>
 public class TutorialDilemma : UIElement
 {
@@ -78,7 +78,10 @@ public class TutorialDilemma : UIElement
     }
 }
 
-/// <summary>What a driver's question is about: it is framed, while the button for it stands in the light.</summary>
+/// <summary>
+/// Marks the control that a driver's question is about. It gets a frame, while
+/// the button to press is marked by <see cref="DilemmaButtonMaskTarget"/>.
+/// </summary>
 public sealed class DilemmaMaskTarget : TutorialMaskTarget;
 
 public sealed class DilemmaMask : TutorialMask
@@ -92,7 +95,7 @@ public sealed class DilemmaMask : TutorialMask
     protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
 }
 
-/// <summary>Where a driver's question points.</summary>
+/// <summary>Marks the button that the player should press after a driver's question.</summary>
 public sealed class DilemmaButtonMaskTarget : TutorialButtonMaskTarget;
 
 public sealed class DilemmaButtonMask : TutorialButtonMask

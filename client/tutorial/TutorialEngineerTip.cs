@@ -1,4 +1,4 @@
-/// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
+/// <summary>A tip that is shown once: the lead engineer says in two sentences what a page is for.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
     private const float UsableAfter = 1, LeavesIn = 1, Width = 548, Height = 72;
@@ -11,7 +11,10 @@ public sealed class TutorialEngineerTip : Tooltip
 
     public void Setup(AuthoredTip row) => (mID, _text, _atFoot) = (row.Id, row.Text, row.AtFoot);
 
-    /// <summary>Between a page's title and the wallet: everything else on it can be seen and pressed. Where the race is counted down, the title can wait.</summary>
+    /// <summary>
+    /// Puts the tip between the page's title and the wallet, where it covers nothing.
+    /// While the countdown to a race is shown there, it covers the title instead.
+    /// </summary>
     private void Place()
     {
         if (_atFoot) Node.Rect.BottomLeft(24, 12, 800, Height);
@@ -88,7 +91,7 @@ public sealed class AuthoredTip
     /// <summary>Its page, and the name of its text.</summary>
     public string Screen = "", Text = "";
 
-    /// <summary>Where there is more room than beside the title.</summary>
+    /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>
     public bool AtFoot;
 
     public static List<AuthoredTip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));

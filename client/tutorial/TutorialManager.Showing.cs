@@ -1,7 +1,10 @@
-/// <summary>When a step or a hint comes to the screen.</summary>
+/// <summary>Decides when a step or a hint is shown.</summary>
 public sealed partial class TutorialManager
 {
-    /// <summary>After each change of the screen. The scripted race shows its steps itself, between its stages.</summary>
+    /// <summary>
+    /// Shows the step that is due, if its page is open. Does nothing while a
+    /// stage of the scripted race is playing: its steps come between the stages.
+    /// </summary>
     public void TryShowTutorialAction()
     {
         if (!sessionTutorialController.IsPlayingAnimation()) TryShowTutorial();
@@ -40,12 +43,15 @@ public sealed partial class TutorialManager
         return false;
     }
 
-    /// <summary>Steps of a moment that is over keep nobody back: the page on show has a later one.</summary>
+    /// <summary>
+    /// Skips steps that have become pointless, and steps whose moment has
+    /// passed because the player is already on the page of a later one.
+    /// </summary>
     private void PassOverWhatIsGone(TutorialScreenHolder holder)
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
-        // The way into the race may begin with a question to the backend.
+        // The player may be on his way into a race, which can begin with a dialog that waits for the backend.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var gone = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { EndsWithMoment: true }).ToList();
         if (gone.Count == 0 || gone.Exists(row => screen.ContainsTutorial(row.Id))) return;
@@ -62,7 +68,7 @@ public sealed partial class TutorialManager
         return true;
     }
 
-    /// <summary>At home after a break: a step that belongs to another page leads there.</summary>
+    /// <summary>If the tutorial was interrupted at a step on another page, opens that page and returns true. Call on the home page.</summary>
     public bool TryResumeTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
@@ -96,7 +102,7 @@ public sealed partial class TutorialManager
 
     private List<int> SeenTooltips => Game.instance.userDataManager.tooltips;
 
-    /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
+    /// <summary>Shows the current page's introduction on the first visit, and after that the engineer's tip.</summary>
     public void TryShowFullScreenTooltip()
     {
         if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
@@ -118,7 +124,7 @@ public sealed partial class TutorialManager
 
     public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.ActiveSelf: true };
 
-    /// <summary>An introduction or the engineer speaks first; small hints come with the next visit.</summary>
+    /// <summary>Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.</summary>
     public bool IsAdviceOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.ActiveSelf: true };
 
     public bool CanShowTooltip(int inID) => !SeenTooltips.Contains(inID) && !IsAnyTutorialShowing;
@@ -142,7 +148,9 @@ public sealed partial class TutorialManager
         UploadTooltipData();
     }
 
-    /// <summary>Kept with the account at once, and when the game is left: nobody reads twice what he had read before a crash.</summary>
+    /// <summary>
+    /// Stores with the account which hints the player has read: after each one, because the game may crash, and when the game is left.
+    /// </summary>
     public void UploadTooltipData()
     {
         if (Game.instance.userDataManager is { isReady: true } data)

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Leads new players through their first races, one step after the other. Which step is due stands here; how it looks and
-/// what it does stands with the step.
+/// Leads new players through their first races, one step after the other. Keeps track
+/// of which step is due; what a step looks like and does is defined by the step itself.
 /// </summary>
 public sealed partial class TutorialManager
 {
@@ -12,7 +12,7 @@ public sealed partial class TutorialManager
 
     public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY, TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
 
-    /// <summary>What <see cref="sessionTutorialId"/> says.</summary>
+    /// <summary>Values of <see cref="sessionTutorialId"/>.</summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
     private const int FirstPart = -111537291;
@@ -26,10 +26,13 @@ public sealed partial class TutorialManager
 
     public readonly SessionTutorialManager sessionTutorialController;
 
-    /// <summary>How far the player has come: one of the constants above, or far beyond them when it is all over.</summary>
+    /// <summary>
+    /// How far the player has come: one of the constants above, or a much
+    /// higher number if the tutorial was over before the game started.
+    /// </summary>
     public int sessionTutorialId = int.MaxValue;
 
-    /// <summary>What happened in the race that steps wait for.</summary>
+    /// <summary>The last event of the race for which a step can wait.</summary>
     public TutorialSessionEventTriggered sessionEventTriggered;
 
     public bool hasBuiltHQ = true;
@@ -46,15 +49,15 @@ public sealed partial class TutorialManager
         mTutorials.Clear();
     }
 
-    // ---- What others ask ----
+    // ---- Used by other classes ----
 
-    /// <summary>There is still something to learn.</summary>
+    /// <summary>Whether any steps are left.</summary>
     public bool tutorialsActive => mNextTutorial != null;
 
-    /// <summary>The player is still led by the hand, from the first car to free play.</summary>
+    /// <summary>Whether the player is still guided at every step: from the choice of his first car until free play.</summary>
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
-    /// <summary>Free play, with a last step still to come.</summary>
+    /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
     public bool tutorialSandboxActive => currentTutorial is TutorialStep step && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shown
         ? shown.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
         : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
@@ -62,7 +65,7 @@ public sealed partial class TutorialManager
     public bool isInFirstSandboxState => IsInSandboxOf(0);
     public bool isInSecondSandboxState => IsInSandboxOf(1);
 
-    /// <summary>Controls that no step has opened yet are locked.</summary>
+    /// <summary>Whether controls that no step has unlocked yet are locked.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
 
     public bool isRunningSessionTutorial => Game.instance.stateManager.IsInState(EGameState.TutorialSessionState);
@@ -72,7 +75,7 @@ public sealed partial class TutorialManager
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 
-    /// <summary>The people that came with the last steps: the next ones speak of them.</summary>
+    /// <summary>The people whom the player got with the last steps, so that the texts of the next ones can name them.</summary>
     public readonly StringVariableParser given = new();
 
     /// <summary>The step on the screen.</summary>
@@ -87,9 +90,9 @@ public sealed partial class TutorialManager
     public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
     public void RegisterTooltipHolder(TutorialTooltipHolder inHolder) => tooltipHolder = inHolder;
 
-    // ---- The list ----
+    // ---- The list of steps ----
 
-    /// <summary>At the end of the start: the list, and the place in it where the player left off.</summary>
+    /// <summary>Call at the end of the game's start-up. Loads the list of steps, and goes on where the player left off.</summary>
     public void OnPreBoot()
     {
         tutorialHolder?.CacheTutorialScreens();
@@ -107,7 +110,7 @@ public sealed partial class TutorialManager
         FindUpcomingStates();
     }
 
-    /// <summary>Each row leads to the next one, whatever it says itself.</summary>
+    /// <summary>Loads the steps. They follow each other in the order of their rows, whatever a row itself says about the next step.</summary>
     public void LoadTutorialsFromTitleData()
     {
         mTutorials.Clear();
@@ -126,7 +129,7 @@ public sealed partial class TutorialManager
 
     public void SetNextTutorial(int? inID) => mNextTutorial = inID;
 
-    /// <summary>The step has been seen, and the next one is due.</summary>
+    /// <summary>Marks the step that is due as seen, and moves on to the next one. Does nothing if another step is due.</summary>
     public void SetTutorialSeen(int inID)
     {
         if (mNextTutorial != inID) return;
@@ -146,7 +149,7 @@ public sealed partial class TutorialManager
         else if (!row.isActive) SetTutorialSeen(next);
     }
 
-    /// <summary>Whether the factory is still to be built on the way ahead.</summary>
+    /// <summary>Works out from the steps that are left whether the factory is still to be built.</summary>
     public void FindUpcomingStates() => hasBuiltHQ = !Ahead().Any(row =>
         GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
 
@@ -162,7 +165,7 @@ public sealed partial class TutorialManager
     public Tutorial? GetTutorialByID(int inID) => tutorialHolder?.GetTutorialByID(inID);
     public int GetIndexOfTutorial(int inID) => Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
 
-    /// <summary>The lesson about parts comes next.</summary>
+    /// <summary>Whether the lesson about parts comes next.</summary>
     public bool isPartsLessonDue => mNextTutorial == FirstPart;
 
     /// <summary>Whether a step is due soon.</summary>
@@ -172,6 +175,6 @@ public sealed partial class TutorialManager
 
 public sealed partial class Services
 {
-    /// <summary>A career that begins here begins with the first steps.</summary>
+    /// <summary>Whether a new career begins with the tutorial.</summary>
     public bool StartsWithFirstSteps { get; init; }
 }

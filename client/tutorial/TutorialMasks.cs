@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>On a control that a step talks about.</summary>
+/// <summary>Marks a control that a step talks about.</summary>
 public class TutorialMaskTarget : Component
 {
     public int tutorialId;
@@ -9,31 +9,33 @@ public class TutorialMaskTarget : Component
     public Node? alternateScrollTarget;
 }
 
-/// <summary>On a control that the player is to press in a step. Without a button or toggle the step's own actions are all that follows.</summary>
+/// <summary>
+/// Marks a control that the player has to press in a step. Without a button or toggle, pressing it only runs the step's own actions.
+/// </summary>
 public class TutorialButtonMaskTarget : TutorialMaskTarget
 {
     public Button? buttonToPress;
     public Toggle? toggleToPress;
     public Node? hitArea;
 
-    /// <summary>The step points here, and has done with it.</summary>
+    /// <summary>Raised when a step begins to point at the control, and when it stops.</summary>
     public event Action? OnMaskEnabled, OnMaskDisabled;
 
     public void OnTutorialEnabled(bool inEnabled) => (inEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
 
-    /// <summary>Some controls can be touched beside what is seen of them.</summary>
+    /// <summary>Finds the area in which the control can be touched, if that is larger than what is drawn.</summary>
     public void GetHitArea()
     {
         if (buttonToPress != null || toggleToPress != null) hitArea = Node.Find("HitArea") ?? hitArea;
     }
 }
 
-/// <summary>Leaves what a step talks about light, and everything else in the dark.</summary>
+/// <summary>Darkens everything except what a step talks about.</summary>
 public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>Air round the target; a frame is made 5 smaller than it, and this much larger.</summary>
+    /// <summary>How much wider and higher than its target the frame is, plus 5.</summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;
@@ -53,7 +55,7 @@ public class TutorialMask : UIElement
         highlightImage.Target = frame;
     }
 
-    /// <summary>Where markers of a kind stand: on the page, on its bars, on dialogs.</summary>
+    /// <summary>The markers on the current page, on its navigation bars, or on dialogs.</summary>
     public static IReadOnlyList<TutorialMaskTarget> GetMaskTargets(MaskSource inSource)
     {
         var ui = UIManager.instance;
@@ -80,7 +82,7 @@ public class TutorialMask : UIElement
         return false;
     }
 
-    /// <summary>Straight at something, without a marker.</summary>
+    /// <summary>Points at a node directly, without a marker.</summary>
     public void PointAt(Node source)
     {
         SetActive(true);
@@ -91,7 +93,7 @@ public class TutorialMask : UIElement
     public virtual void Show()
     {
         SetActive(true);
-        // It may stand on a page that has only just opened.
+        // The target may be on a page that has only just opened and hasn't been laid out yet.
         if (Source.IsAlive()) Source.Rect.Rebuild();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
         FollowTarget();
@@ -108,7 +110,7 @@ public class TutorialMask : UIElement
             foreach (var frame in highlightTransforms) Lay(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
-    /// <summary>Lays a rectangle over another one, wherever that stands and however it is stretched.</summary>
+    /// <summary>Lays a node over another one, wherever on the page that is and however it is scaled.</summary>
     protected static void Lay(Node frame, Node source, float wider, float higher)
     {
         var place = frame.Parent!.Rect.PlaceOf(source.Rect);
@@ -125,7 +127,7 @@ public class TutorialButtonMask : TutorialMask
 
     public Button fakeButton;
 
-    /// <summary>The player has pressed it.</summary>
+    /// <summary>Called when the player has pressed the control.</summary>
     public Action Pressed { get; set; } = () => { };
 
     private TutorialButtonMaskTarget? ButtonTarget => Target as TutorialButtonMaskTarget;
@@ -153,7 +155,7 @@ public class TutorialButtonMask : TutorialMask
         if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
-    /// <summary>The frame comes in from outside, again and again.</summary>
+    /// <summary>Lets the frame shrink onto its target, again and again.</summary>
     private IEnumerator<Wait> PlayAnimation()
     {
         while (true)
@@ -169,7 +171,7 @@ public class TutorialButtonMask : TutorialMask
         }
     }
 
-    /// <summary>What the player meant to press.</summary>
+    /// <summary>Presses the button or toggle under the mask.</summary>
     public void InvokeScreenButtons()
     {
         var target = ButtonTarget;
@@ -185,15 +187,15 @@ public class TutorialButtonMask : TutorialMask
     }
 }
 
-/// <summary>Darkens everything but one place, and frames that in a light that breathes.</summary>
+/// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
     private float _time, _size = 1;
 
-    /// <summary>Without one all is dark.</summary>
+    /// <summary>If null, everything is darkened.</summary>
     public Node? Target { get; set; }
 
-    /// <summary>Off for a second frame, where the first has darkened the page already.</summary>
+    /// <summary>Whether the rest of the page is darkened. Off for a second highlight, because the first one has done that already.</summary>
     public bool Darkens { get; set; } = true;
 
     public float Size

@@ -1,4 +1,4 @@
-/// <summary>Keeps a step of the tutorial beside a thing on a page: it hides with it, and can stand where it stands.</summary>
+/// <summary>Ties a step of the tutorial to a node on a page: the step is hidden while the node is, and can take its position.</summary>
 public class TutorialTransform : Component
 {
     public enum Mode { SetEnabledStateAndPosition, SetSizeAndPosition, SetEnabledOnly }
@@ -32,7 +32,7 @@ public class TutorialTransform : Component
     public new void SetActive(bool inActive) => mIsActive = inActive;
 }
 
-/// <summary>On the lock over a button that waits until the factory stands.</summary>
+/// <summary>Belongs on the lock over a button. Locks the button until the factory has been built.</summary>
 public class TutorialRingFencer : Component
 {
     public enum Conditional { None, UnlockedAfterHQBuilt }
@@ -51,7 +51,7 @@ public class TutorialRingFencer : Component
     }
 }
 
-/// <summary>Hides what would only confuse whoever has not come so far yet.</summary>
+/// <summary>Hides its node from players who haven't come that far in the tutorial: it would only confuse them.</summary>
 public class TutorialSessionObjectDisabler : Component
 {
     public int sessionTutorialIDToBeEnabled;
@@ -84,7 +84,7 @@ public class TutorialSessionButtonBlocker : Component
         if (Game.IsActive()) Manager.OnTutorialStepCompleted -= OnStepCompleted;
     }
 
-    /// <summary>The marker may come later than the lock.</summary>
+    /// <summary>Unlocks the control while a step points at this marker. Called when the marker is added, which may be later than the lock.</summary>
     public void Follow(TutorialButtonMaskTarget inMarker)
     {
         inMarker.OnMaskEnabled += () => SetActive(true);

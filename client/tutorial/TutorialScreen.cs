@@ -1,12 +1,12 @@
 /// <summary>
-/// What the tutorial has to say on one page: its steps, an introduction, the engineer's advice, and in a race a word when
-/// tyres are worn. It bears the page's name.
+/// What the tutorial shows on one page: its steps, an introduction, the engineer's tip,
+/// and in a race the drivers' questions about worn tyres. Its node has the page's name.
 /// </summary>
 public sealed class TutorialScreen : Component
 {
     public enum TutorialCommand { RefreshScreen, OnScreenChange, UpdateTutorialStage, GoToTutorialSession }
 
-    /// <summary>So long a closing step may take to leave.</summary>
+    /// <summary>How many seconds a closing step may take to disappear.</summary>
     private const float LongestClosing = 2;
 
     private const float mDilemmaCooldown = 2, Retries = .25f;
@@ -47,10 +47,10 @@ public sealed class TutorialScreen : Component
     public bool ContainsTutorial(int inID) => GetTutorial(inID) != null;
     public TutorialStep? GetTutorial(int inID) => mTutorialSteps.Find(step => step.ID == inID);
 
-    /// <summary>A driver who waits for an answer.</summary>
+    /// <summary>The driver's question that waits for an answer; null if there is none.</summary>
     public TutorialDilemma? openDilemma => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
-    /// <summary>Something of it is on the screen; a race stands still meanwhile.</summary>
+    /// <summary>Whether any part of the tutorial is on screen. A guided race is paused meanwhile.</summary>
     public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.ActiveSelf: true }
         || engineerTip is { Node.ActiveSelf: true } || openDilemma != null;
 
@@ -58,7 +58,7 @@ public sealed class TutorialScreen : Component
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
-        // In the next frame: one dialog often makes way for another.
+        // Refresh in the next frame, because one dialog often makes way for another.
         if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = Retries;
     }
 
@@ -82,7 +82,7 @@ public sealed class TutorialScreen : Component
     public void TurnOff()
     {
         if (!Node.ActiveSelf) return;
-        // Steps that are done close by themselves; whatever else is on this page would stand before the next one.
+        // Steps that are done close by themselves. Anything else on this page would cover the next one.
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)
@@ -110,7 +110,7 @@ public sealed class TutorialScreen : Component
         if (!Game.IsActive() || Game.instance.tutorialManager == null || !UIManager.instance.isReady) return;
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
-        // Some steps wait for what announces itself nowhere.
+        // Some steps wait for something that raises no event, so check regularly if one can be shown.
         if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= Retries)
         {
             mRetryTimer = 0;
@@ -130,7 +130,7 @@ public sealed class TutorialScreen : Component
         else mDilemmaTimer = 0;
     }
 
-    /// <summary>A word about a car whose tyres have been low for a while, the first car before the second.</summary>
+    /// <summary>Shows a driver's question if his tyres have been low for a while. The first car's question comes before the second's.</summary>
     private void WatchTyres(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && Of(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };

@@ -1,4 +1,4 @@
-/// <summary>The layer over all pages on which the tutorial speaks. It holds a part for each page that has something to teach.</summary>
+/// <summary>The tutorial's layer over all pages. It holds a part for each page that has something to teach.</summary>
 public sealed class TutorialScreenHolder : Component
 {
     private const string DialogBoxes = "DialogBoxes";
@@ -27,12 +27,12 @@ public sealed class TutorialScreenHolder : Component
         loadingScreen.Hide();
     }
 
-    /// <summary>Whatever asks in a dialog is answered first.</summary>
+    /// <summary>Hides the tutorial while a dialog is open, which has to be answered first.</summary>
     protected override void OnFrame()
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
         var free = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
-        // Advice that a dialog has kept back comes when that is closed.
+        // A tip that had to wait for a dialog is shown when that has been closed.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;
     }
@@ -71,7 +71,7 @@ public sealed class TutorialScreenHolder : Component
 
     private TutorialScreen? HolderOf(int id) => mTutorialScreens.Find(screen => screen.ContainsTutorial(id));
 
-    // ---- What happens around it ----
+    // ---- Events ----
 
     public void ProcessCommand(TutorialScreen.TutorialCommand inCommand)
     {

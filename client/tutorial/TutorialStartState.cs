@@ -4,7 +4,7 @@ public sealed class TutorialStartState() : GameState(EGameState.TutorialStartSta
     public override FirstScreen GetFirstScreenForState() => Game.instance.tutorialManager.isPassedFirstTutorialStep
         ? new(UIScreenType.CircuitOverviewScreen, .2f, UIManager.ScreenTransition.Wipe) : new(UIScreenType.TutorialChooseCarScreen, .2f);
 
-    /// <summary>The start of the game is over here as it is at home.</summary>
+    /// <summary>Ends the game's start-up. Usually the home page does that, but new players come here first.</summary>
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);

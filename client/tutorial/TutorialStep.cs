@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What a step does when the player has done his part, one after the other.</summary>
+/// <summary>The actions of a step after the player has done what it asks for. They run one after the other.</summary>
 public enum OnCompleteAction
 {
     None = 0, ChangeScreen = 3, GoToRace1 = 4, GoToRace2 = 5, GoToRace3 = 6, EndTutorialSession = 7, PlayNextAnimationClip = 8,
@@ -9,12 +9,12 @@ public enum OnCompleteAction
     EnterSandboxState1 = 21, ExitSandboxState1 = 22, EnableSceneObject = 23, ShowTalkingToPlayfabDialog = 24,
 }
 
-/// <summary>How far up the ladder a step waits to be shown.</summary>
+/// <summary>The tier that the player has to complete before the step is shown.</summary>
 public enum SandboxStateCompletionRequirement { None, CompleteTier1, CompleteTier2 }
 
 /// <summary>
-/// One step: when it may show, and what follows from it. Its actions run one by one; those that wait for the backend or for
-/// a page go on from there.
+/// One step: when it may be shown, and which actions follow. They run one by one; after one that
+/// waits for the backend or for a page, the next one runs when the answer or the page is there.
 /// </summary>
 public class TutorialStep : Tutorial
 {
@@ -30,17 +30,17 @@ public class TutorialStep : Tutorial
     protected bool mCanMoveToNextShutdownState = true;
     private int currentShutdownStep = -1;
 
-    /// <summary>The option that the player chose, −1 for none; the checkpoint tells it.</summary>
+    /// <summary>The option that the player chose, or -1. It is sent to the backend with the checkpoint.</summary>
     public int optionChoiceId { get; set; } = -1;
 
     public TutorialData tutorialData => mTutorialData;
 
-    /// <summary>Waits until a question has been answered.</summary>
+    /// <summary>Whether the step waits until the player has answered a question.</summary>
     public bool isPaused { get; private set; }
 
     protected static TutorialManager Manager => Game.instance.tutorialManager;
 
-    // ---- Coming up ----
+    // ---- Showing ----
 
     public override void Show(TutorialData inData)
     {
@@ -59,10 +59,10 @@ public class TutorialStep : Tutorial
         if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inFirst ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
-    /// <summary>What it is for has come about already.</summary>
+    /// <summary>Whether the step can be skipped, because what it teaches has already been done.</summary>
     public virtual bool IsPointless => false;
 
-    /// <summary>The player has done his part, and what follows from it is on its way.</summary>
+    /// <summary>Whether the player has done his part, and the step's actions are running.</summary>
     public virtual bool IsClosing => false;
 
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();
@@ -72,7 +72,7 @@ public class TutorialStep : Tutorial
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
         if (minRankIndex > 0 || mustHaveFinishedRace && !Game.instance.playerRank.hasFinishedRace) return false;
-        // What waits to be told is told at home. Elsewhere it keeps no lesson back.
+        // Notifications are only shown on the home page, so a step waits for them only there.
         if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
             || UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications)) return false;
         if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
@@ -85,7 +85,7 @@ public class TutorialStep : Tutorial
 
     protected static bool IsOnline => PlayFabUtils.Backend.IsReachable;
 
-    /// <summary>The player has done his part.</summary>
+    /// <summary>Call when the player has done his part. Runs the step's actions.</summary>
     public virtual void OnTutorialComplete()
     {
         if (!IsOnline || !mCanMoveToNextShutdownState) return;
@@ -108,7 +108,7 @@ public class TutorialStep : Tutorial
         TallyhornManager.OnTutorialStepFinished(mTutorialData);
         if (Manager.isRunningSessionTutorial && UIManager.instance.IsScreenOpen(UIScreenType.SessionHUD)) AudioManager.instance.PlayCarsAmbience();
         Hide();
-        // A page that is being left has nothing more to teach.
+        // The next step isn't shown on a page that is being left.
         if (!UIManager.instance.isChangingScreen) Manager.TryShowTutorial();
         if (mTutorialData.stepID == Manager.finalTutorialStepID) UIManager.instance.RefreshCurrentPage();
     }
@@ -153,7 +153,7 @@ public class TutorialStep : Tutorial
                 team.SetupTutorialTeam(true);
                 break;
 
-            // Nothing is in such a pack, and nobody is kept waiting for it.
+            // These packs are empty, so there is nothing to open or to wait for.
             case OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab: break;
 
             case OnCompleteAction.SubmitTeam:
@@ -195,7 +195,7 @@ public class TutorialStep : Tutorial
         Manager.tutorialHolder?.HideLoadingScreen();
     }
 
-    /// <summary>Also when the page under the step goes meanwhile.</summary>
+    /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
     private void GoOnWhen(Func<bool> holds, Action? then = null)
     {
         Game.instance.Await(Steps());
@@ -210,7 +210,10 @@ public class TutorialStep : Tutorial
 
     // ---- The checkpoint ----
 
-    /// <summary>Told once in a run. Whatever comes of it, the player can go on.</summary>
+    /// <summary>
+    /// Reports the step to the backend, once in each run of the game. If it is refused, the
+    /// player goes on all the same; if there is no answer, he can finish the step again.
+    /// </summary>
     private void Report()
     {
         if (mTutorialData.isSeen)
@@ -239,10 +242,10 @@ public class TutorialStep : Tutorial
         }, priority: PlayFabUtils.Priority.High);
     }
 
-    /// <summary>The step is not over: it can be finished again.</summary>
+    /// <summary>Called when a request for the step has failed, so that the player can finish the step again.</summary>
     protected virtual void OnRefused() { }
 
-    /// <summary>What the backend has given for the step, shown in the wallet and on the cards.</summary>
+    /// <summary>Adds what the backend has given for the step to the player's cards, items and money.</summary>
     private static void Take(TutorialSeenResponse seen)
     {
         var inventory = Game.instance.inventoryManager;
@@ -278,7 +281,10 @@ public class TutorialStep : Tutorial
         Game.instance.Await(WaitForAnswer());
     }
 
-    /// <summary>Until the question and the post that follows it have been closed; not for ever when one of them doesn't come.</summary>
+    /// <summary>
+    /// Waits until the player has closed the question and the post that follows
+    /// it. If one of them doesn't open within some seconds, it is skipped.
+    /// </summary>
     private IEnumerator<Wait> WaitForAnswer()
     {
         const float patience = 8;

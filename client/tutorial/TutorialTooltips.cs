@@ -47,7 +47,7 @@ public sealed class TutorialTooltipHolder : Component
     public TutorialTooltipScreen? GetCurrentScreen() => mTutorialScreens.Find(screen => screen.IsActiveScreen());
 }
 
-/// <summary>The hints of one page; it bears the page's name.</summary>
+/// <summary>The hints of one page. Its node has the page's name.</summary>
 public sealed class TutorialTooltipScreen : Component
 {
     private readonly List<TutorialTooltip> mTooltips = [];
@@ -79,7 +79,7 @@ public sealed class TutorialTooltipScreen : Component
         return open != null;
     }
 
-    /// <summary>All but the one that is open.</summary>
+    /// <summary>Hides all hints except the one that is open.</summary>
     public void HideAllTooltips()
     {
         foreach (var tooltip in mTooltips)
@@ -87,7 +87,7 @@ public sealed class TutorialTooltipScreen : Component
     }
 }
 
-/// <summary>A small "?" beside something that explains itself badly. Whoever has read it once doesn't see it again.</summary>
+/// <summary>A small "?" beside a control that needs explaining. Once the player has read the hint, the "?" doesn't come back.</summary>
 public sealed class TutorialTooltip : Tooltip
 {
     public enum State { Closed, Open, Off }
@@ -137,7 +137,7 @@ public sealed class TutorialTooltip : Tooltip
         base.Setup();
         Show(false);
         openButton.Setup();
-        // Until it has its place.
+        // Invisible until it has been placed.
         Node.Rect.Fade = 0;
     }
 
@@ -195,10 +195,13 @@ public sealed class TutorialTooltip : Tooltip
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
-    /// <summary>The sign stays: it closes what it has opened.</summary>
+    /// <summary>Fades the text and the frame, but not the "?" button, because that also closes them.</summary>
     private void FadeWords(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
 
-    /// <summary>The sign stands off the upper right corner of what it explains, and covers none of it; its words are below or above that.</summary>
+    /// <summary>
+    /// Puts the "?" just outside the upper right corner of the control, so
+    /// that it covers none of it, and the text below or above the control.
+    /// </summary>
     private void Place()
     {
         var (place, canvas) = (Node.Rect.PlaceOf(mControl!.Rect), Node.Rect.Size);
@@ -208,7 +211,7 @@ public sealed class TutorialTooltip : Tooltip
     }
 }
 
-/// <summary>The sign that opens a hint, and closes it again.</summary>
+/// <summary>The "?" button that opens a hint and closes it again.</summary>
 public sealed class TutorialButton : UIElement
 {
     private const string OPEN_TEXT = "?", CLOSE_TEXT = "X";

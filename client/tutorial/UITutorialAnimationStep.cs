@@ -20,7 +20,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        // Whoever pressed on would hear only after the next race what he should know before it.
+        // Blocks the page. A player who started the next race at once would be told only after it what he should know before.
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
         ui.Box(band =>
@@ -61,6 +61,6 @@ public sealed class UITutorialAnimationStep : TutorialStep
         UIGame.Current.PlaySound("tutorialClick");
     }
 
-    /// <summary>Also when the page under it goes: then it comes up again with the page.</summary>
+    /// <summary>If the page under the step is closed, the step is shown again when the page opens the next time.</summary>
     protected override void OnDeactivate() => OnHidden();
 }

@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A step as the player sees it: somebody says in a few words what to do and points at it. Mostly all else rests in the
-/// dark meanwhile.
+/// A step as the player sees it: somebody says in a few words what to
+/// do and points at it. Usually, everything else is darkened meanwhile.
 /// </summary>
 public class UITutorialStep : TutorialStep
 {
@@ -37,7 +37,7 @@ public class UITutorialStep : TutorialStep
 
     public CompletionMethod completionMethod { get; private set; }
 
-    /// <summary>Nobody has to press anything.</summary>
+    /// <summary>Whether the step has no panel, and only runs its actions.</summary>
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public override bool IsClosing => mIsClosing;
@@ -69,7 +69,7 @@ public class UITutorialStep : TutorialStep
         (mHeaderLocID, mBodyLocID) = (KeyOf(row.Header), KeyOf(row.Body));
     }
 
-    /// <summary>Rows name their texts as code does.</summary>
+    /// <summary>The key of a text that a row names by its constant in <see cref="Texts"/>; empty if there is no such text.</summary>
     public static string KeyOf(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
     protected override void Layout(Ui ui)
@@ -87,7 +87,7 @@ public class UITutorialStep : TutorialStep
             panel.Put<FieldLook>("Sky", out var sky).AlongLeft(SpeakerWide);
             (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
 
-            // Heads reach over the panel's edge, shoulders end at the sides of the sky.
+            // The speaker's head may stand out above the panel, but his shoulders are cut off at the sides of the sky.
             panel.Box(frame =>
             {
                 frame.Add(out talmarImage).Foot((SpeakerWide - Person) / 2, 0, Person, Person);
@@ -129,7 +129,7 @@ public class UITutorialStep : TutorialStep
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
         personName.Plain = true;
-        // Names are shown among other texts, where these signs mean something else.
+        // Team names are put into texts in which these characters are markup.
         teamName.Accept = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
         gotItButton.Clicked.Wire(OnTutorialComplete);
         buttonMask.Pressed = OnFakeButton;
@@ -144,7 +144,10 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>Nothing on the page belongs to it, so that nothing there should look as if it could be pressed.</summary>
+    /// <summary>
+    /// Whether the step points at nothing on the home page or on the page where the player chooses
+    /// his car. That page is then darkened, so that nothing there looks as if it could be pressed.
+    /// </summary>
     private bool IsAlone => mRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
@@ -154,14 +157,14 @@ public class UITutorialStep : TutorialStep
         LayOut(new Ui(Node));
     }
 
-    // ---- Coming up ----
+    // ---- Showing ----
 
     public override bool CanShow(int inID)
     {
         if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
         if (mRow is { Until: TutorialEnd.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelled)
         {
-            // Whoever leaves the department as it is would pay for a part that is no better.
+            // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
@@ -170,7 +173,8 @@ public class UITutorialStep : TutorialStep
         mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
         if (mRow.Control.Length == 0 || mPointsAtControl) return true;
 
-        // A page may still be building it. Later the step speaks without pointing: nobody is left on a dead page.
+        // The page may still be creating the control. If it doesn't appear, the step
+        // is shown without pointing at anything, so that the player isn't stuck.
         const float patience = 2;
         mMissing = mMissing == 0 ? (float)Clock.Time : mMissing;
         if (Clock.Time - mMissing < patience) return false;
@@ -277,7 +281,7 @@ public class UITutorialStep : TutorialStep
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
     }
 
-    /// <summary>Beside what it points at, wherever there is room; never over it.</summary>
+    /// <summary>Puts the panel beside what it points at, on the first side with enough room, or at the bottom of the page if there is none.</summary>
     private void Place(bool hasFoot)
     {
         var canvas = mCanvas = Node.Rect.Size;
@@ -299,7 +303,7 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
-        // A choice of which the control is a part may be nearer: the arrow has its room there.
+        // The panel can be nearer to a choice around the control than to the control itself, because the arrow has room inside the choice.
         if (free.Top - (free == place ? Away : Near) - height - head > 0) Stand(left, Math.Max(head, free.Top - Away - height), place.MidX, place.Top - Away / 2, 0);
         else if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
         else if (place.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, place.Bottom + Away + head, place.MidX, place.Bottom + Away / 2, 180);
@@ -316,7 +320,7 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>What it points at may still be on its way.</summary>
+    /// <summary>Moves the panel along while what it points at is still moving.</summary>
     protected override void OnLateFrame()
     {
         if (!isOn || !mIsLaidOut || !mPanel.ActiveSelf) return;
@@ -344,7 +348,7 @@ public class UITutorialStep : TutorialStep
         tutorialToggleHolder.SetInteractable(inInteractable);
     }
 
-    /// <summary>Becomes usable a moment later, so that nobody presses it before he has read.</summary>
+    /// <summary>The button becomes usable only after a moment, so that nobody presses it before reading the text.</summary>
     public void SetGotitInteractable(bool inInteractable)
     {
         mCanConfirm = inInteractable;
@@ -358,11 +362,11 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>Typed anew each time a letter changes.</summary>
+    /// <summary>Checks the name that the player is typing whenever it has changed.</summary>
     private void CheckName()
     {
         if (!mNameField.ActiveSelf || mIsClosing) return;
-        // There is nothing else to type into: a press beside the field loses no letter.
+        // The name is the only thing to type here, so keep the focus on its field after a press beside it.
         Input.Focus ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
@@ -385,7 +389,7 @@ public class UITutorialStep : TutorialStep
         if (completionMethod == CompletionMethod.UserInputOrWait) WaitForPart();
 
         mTimeShowing += Clock.RealDelta;
-        // A press beside an answer may be meant for another one.
+        // Pressing anywhere confirms the step, except on a panel with answers: that press may have been meant for one of them.
         var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !mRow.Free
             && !(tutorialToggleHolder.Node.ActiveSelf && mPanel.Rect.Contains(Input.Pointer));
         if (!anywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
@@ -393,7 +397,7 @@ public class UITutorialStep : TutorialStep
         OnTutorialComplete();
     }
 
-    /// <summary>The part is ordered for whoever has not done it himself, and nobody watches until it is built.</summary>
+    /// <summary>Finishes the step when the part has been ordered: nobody has to wait until it is built.</summary>
     private void WaitForPart()
     {
         if (mIsClosing || mTimeShowing < 2 || Game.instance.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
@@ -416,7 +420,7 @@ public class UITutorialStep : TutorialStep
         base.OnTutorialComplete();
     }
 
-    /// <summary>The answer did not come: the panel takes another press.</summary>
+    /// <summary>Makes the panel usable again, so that the player can confirm once more.</summary>
     protected override void OnRefused()
     {
         mIsClosing = false;
@@ -437,7 +441,7 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>A name that somebody else has, or that the backend does not like, can be typed again.</summary>
+    /// <summary>Sends the team's name to the backend. If it is taken or refused, the player can type another one.</summary>
     private void SetTeamName()
     {
         Manager.tutorialHolder?.ShowLoadingScreen();
@@ -461,7 +465,7 @@ public class UITutorialStep : TutorialStep
         if (!IsSilent) UIGame.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
-            // Its words are still leaving when the page can be used again.
+            // The page can be used again while the panel is still fading out.
             OnHidden();
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
             mMoves.SetBool(AnimationHashes.RunOutroAnim, true);
@@ -470,7 +474,7 @@ public class UITutorialStep : TutorialStep
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
-    /// <summary>Also when the page under it goes: with the page it comes up again only if it is still due.</summary>
+    /// <summary>Also called when the page under the step closes. The step comes back with the page only if it is still due.</summary>
     protected override void OnDeactivate()
     {
         if (!isPaused) OnHidden();

@@ -1,8 +1,8 @@
 using Hb.Ads;
 
 /// <summary>
-/// The one way to an advert that is worth something. Whoever asks is always answered: yes for who watched it to the end, no for
-/// everything else. Only a published configuration brings any.
+/// Shows adverts that bring the player a reward. The callback tells whether he watched
+/// to the end. There are no adverts unless a published configuration brings some.
 /// </summary>
 public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideosListener
 {
@@ -31,7 +31,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         mCurrentState = IronSourceWrapper.Instance.initialized ? State.Ready : State.Prepared;
     }
 
-    /// <summary>Nothing that the player does is told to anybody.</summary>
+    /// <summary>Sets up the provider as if the player had refused his consent, so that nothing about him is passed on.</summary>
     private void Init()
     {
         mCurrentState = State.Initialisation;
@@ -49,7 +49,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         waiting?.Invoke();
     }
 
-    /// <summary>A new game hears nothing of what the last one asked for.</summary>
+    /// <summary>Call when the game restarts. Drops adverts that were requested before, without calling back.</summary>
     public void OnReset()
     {
         (mCallback, mOnAdsSDKSetup) = (null, null);
@@ -58,7 +58,10 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         Services.Current.Adverts.Provider.Forget();
     }
 
-    /// <summary>Asks a location service whether the player's country wants him to agree first. Without an answer it does.</summary>
+    /// <summary>
+    /// Asks a location service for the player's country, and passes on
+    /// whether its law requires his consent; true if there is no answer.
+    /// </summary>
     public static async void RequestLocation(string url, Action<bool> needsConsent)
     {
         string? reply = null;

@@ -39,7 +39,7 @@ public sealed record CCPADataProtection(bool Consent) : IDataProtection
     public bool IsSamePolicy(IDataProtection other) => Equals(other);
 }
 
-/// <summary>Makes adverts ready, once they are wanted.</summary>
+/// <summary>Holds the settings for adverts, and sets up their provider.</summary>
 public static class Configurator
 {
     private sealed class StubListener : IConfiguratorListener;
@@ -53,7 +53,7 @@ public static class Configurator
     public static string GetUserId() => State.UserId;
     public static void SetUserId(string id) => State.UserId = id;
 
-    /// <returns>Whether it is ready or on its way.</returns>
+    /// <returns>Whether the provider is ready, or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
         if (State.DataProtection is { } before && !before.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
@@ -62,7 +62,7 @@ public static class Configurator
     }
 }
 
-/// <summary>Starts the provider with what it may know.</summary>
+/// <summary>Starts the provider, and tells it what the player's data may be used for.</summary>
 public sealed class IronSourceWrapper : IDataProtectionHandler
 {
     private const int MostCustomValues = 5;
@@ -92,7 +92,7 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
     public void SetDataProtectionPolicy(CCPADataProtection policy) => Services.Current.Adverts.Provider.MayRemember = policy.Consent;
 }
 
-/// <summary>What adverts keep in one run of the game.</summary>
+/// <summary>The state of the adverts during one run of the game.</summary>
 public sealed class AdvertState
 {
     public readonly IronSourceWrapper Wrapper = new();

@@ -1,8 +1,7 @@
 namespace Hb.Ads;
 
 /// <summary>
-/// Tells how each request for an advert went, step by step under one id. Whoever keeps usage events takes them; without the
-/// player's consent nobody does.
+/// Reports each step of a request for an advert as a usage event, all under one id. Without the player's consent nobody receives them.
 /// </summary>
 public static class EventReport
 {
@@ -43,7 +42,7 @@ public static class EventReport
         ResetRequestIdForPlacement(placement);
     }
 
-    // Moments that only the page knows which offers the advert.
+    // Only the page that offers the advert can report these.
 
     public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, adUnit: true);
 

@@ -9,7 +9,7 @@ public interface IInterstitialsListener
     void OnInterstitialImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
 }
 
-/// <summary>Adverts between two pages. The game shows none; the gallery looks at a card this way.</summary>
+/// <summary>Adverts between two pages. The game shows none.</summary>
 public static class Interstitials
 {
     private sealed class StubListener : IInterstitialsListener;

@@ -3,15 +3,15 @@ namespace Hb.Ads;
 public enum PlacementState { None, Loading, Ready, RequestingShow, Showing }
 public enum AdFormat { Interstitials, RewardedVideos }
 
-/// <summary>What a shown card was worth to whoever pays for it.</summary>
+/// <summary>What showing an advert has earned.</summary>
 public sealed record ImpressionData(double? RevenueAmount, string RevenueCurrency, string AdUnit, string Placement, string Precision);
 
-/// <summary>One request for an advert, from loading to the moment in which it is gone.</summary>
+/// <summary>One request for an advert, from loading it until it is closed.</summary>
 public abstract class Placement(string mediatorKey, string mediatorName, AdFormat format) : IDisposable
 {
     public Dictionary<string, string> CustomParams { get; set; } = [];
 
-    /// <summary>Under which it is reported.</summary>
+    /// <summary>The name under which usage events report the advert.</summary>
     public string EventReportingName { get; set; } = "";
     public PlacementState State { get; private set; }
     public string MediatorKey => mediatorKey;
@@ -20,7 +20,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
 
     private Func<bool> playOnSuccessPredicate = () => false;
 
-    /// <summary>What it loads is there at once or not at all.</summary>
+    /// <summary>Whether loading ends at once, successfully or not, without a later event from the provider.</summary>
     protected virtual bool LoadsAtOnce => false;
 
     public bool IsLoading() => State == PlacementState.Loading;
@@ -28,7 +28,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
     public bool IsRequestingShow() => State == PlacementState.RequestingShow;
     public bool IsShowing() => State == PlacementState.Showing;
 
-    /// <returns>Whether it is ready, or on its way.</returns>
+    /// <returns>Whether the advert is ready, or being loaded.</returns>
     public bool Preload()
     {
         if (IsLoading() || IsReady()) return true;
@@ -52,7 +52,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
         return false;
     }
 
-    /// <summary>Shows it as soon as it is there, unless the moment has passed by then.</summary>
+    /// <summary>Shows the advert as soon as it is loaded, provided that <paramref name="predicate"/> still allows it.</summary>
     public bool ShowAsync(Func<bool>? predicate)
     {
         if (IsReady()) return Show();
@@ -64,7 +64,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
     protected abstract bool ShowImpl();
     public virtual void Dispose() { }
 
-    // ---- What its provider tells ----
+    // ---- Events from the provider ----
 
     public void OnPlacementLoaded(string network, bool success, string message)
     {
@@ -143,7 +143,7 @@ public static class PlacementListenerAux
     public static void OnPlacementImpressionRegistered(Placement placement, string network, ImpressionData data) =>
         Listener(placement).OnInterstitialImpressionRegistered(placement, network, data);
 
-    /// <summary>Both kinds tell the same, but for the reward.</summary>
+    /// <summary>Lets listeners of both kinds be called in the same way. Only rewards need a call of their own.</summary>
     private sealed class Rewarded(IRewardedVideosListener to) : IInterstitialsListener
     {
         public void OnInterstitialLoaded(Placement placement, string provider, bool success) => to.OnRewardedVideoLoaded(placement, provider, success);

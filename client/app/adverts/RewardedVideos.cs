@@ -21,7 +21,7 @@ public static class RewardedVideos
     public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceRewardedVideosPlacement(placementName);
 }
 
-/// <summary>Passes on what the provider tells of the card that this request shows.</summary>
+/// <summary>Passes on the provider's events about the advert of this request.</summary>
 public sealed class IronSourceRewardedVideosPlacement : Placement
 {
     private static SponsorCards Provider => Services.Current.Adverts.Provider;

@@ -8,21 +8,24 @@ public sealed class SponsorCards
 {
     public enum Moment { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
-    /// <summary>For whom, what, and in which words.</summary>
+    /// <summary>
+    /// Raised with the request concerned, what has happened, and details:
+    /// the sponsor's name when a card opens, the reason when it fails.
+    /// </summary>
     public event Action<object, Moment, string> Told = (_, _, _) => { };
 
     public (string Name, List<KeyValuePair<string, string>> Values) Segment { get; set; }
 
-    /// <summary>Whether the player lets somebody learn from what he looks at. Nobody does.</summary>
+    /// <summary>Whether the player allows data about the adverts that he sees to be used. This provider uses none anyway.</summary>
     public bool MayRemember { get; set; }
 
     public bool IsAvailable { get; private set; }
     public bool IsShowing { get; private set; }
 
-    /// <summary>A card that was asked for doesn't come any more.</summary>
+    /// <summary>Call when the game restarts: a card that was requested before won't open any more.</summary>
     public void Forget() => IsShowing = false;
 
-    /// <param name="applicationKey">There is nobody to whom it would have to be shown.</param>
+    /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>
     public void Initialise(string applicationKey, Action completed) => App.instance.Run(Begin(completed));
 
     private IEnumerator<Wait> Begin(Action completed)

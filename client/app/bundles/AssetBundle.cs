@@ -5,7 +5,7 @@ using System.Security.Cryptography;
 using Career;
 using SkiaSharp;
 
-/// <summary>What belongs to a bundle: which others it needs, and what its file must hash to.</summary>
+/// <summary>Lists the bundles: which others each one needs, and the SHA-256 of its file.</summary>
 public sealed class AssetBundleManifest
 {
     public sealed class Entry
@@ -22,7 +22,7 @@ public sealed class DownloadProgress
     public long Total, Arrived;
 }
 
-/// <summary>Named pieces of data in one file. It holds nothing that runs, and names are only looked up.</summary>
+/// <summary>Named pieces of data from one file or folder. They contain no code, and their names are only used to look them up.</summary>
 public sealed class AssetBundle : IDisposable
 {
     private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
@@ -34,7 +34,7 @@ public sealed class AssetBundle : IDisposable
     /// <exception cref="InvalidDataException">The file is not what was published.</exception>
     public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
-    /// <param name="digest">What it must hash to; none for the manifest, which says it of the others.</param>
+    /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which contains those of the others.</param>
     /// <exception cref="InvalidDataException">It is not what was published.</exception>
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
@@ -127,7 +127,7 @@ public static class BundleCache
     private static bool IsPlain(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
-    /// <summary>What the service names no more, or what has come with the game since, takes room for nothing.</summary>
+    /// <summary>Deletes all other downloaded bundles: those that the service doesn't list any more, and those that now come with the game.</summary>
     public static void KeepOnly(IEnumerable<(string Name, uint Version)> wanted)
     {
         if (!Directory.Exists(Folder)) return;
@@ -138,14 +138,11 @@ public static class BundleCache
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Windows keeps what another program reads: until the next start, then.
+                // Windows can't delete a file while another program reads it. The next start tries again.
             }
     }
 
-    /// <param name="digest">
-    /// A copy that fits it isn't downloaded again: another service, or a later game's, may have given the same number to something else.
-    /// The manifest has none and comes anew each time.
-    /// </param>
+    /// <param name="digest">The file's SHA-256: a stored copy may come from another service with the same version numbers. Null to download the file in any case.</param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
         if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");
@@ -157,7 +154,7 @@ public static class BundleCache
             }
             catch (Exception error) when (error is InvalidDataException or IOException or UnauthorizedAccessException)
             {
-                // The one that fits takes its place.
+                // The right file is downloaded and replaces this one.
             }
 
         using var arrived = new MemoryStream();
@@ -165,7 +162,7 @@ public static class BundleCache
         await using (var source = await Open(service, new Uri(url), progress, cancel))
         {
             var buffer = new byte[64 * 1024];
-            // A line that is gone doesn't say so.
+            // A lost connection isn't always reported, so the download ends when no data has come for a while.
             using var silence = CancellationTokenSource.CreateLinkedTokenSource(cancel);
             silence.CancelAfter(LongestSilence);
             progress.Arrived = 0;
@@ -190,13 +187,13 @@ public static class BundleCache
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // The disk is full, or another program reads the one before: it is downloaded again, then.
+            // The disk is full, or another program is reading the old file. The next start downloads the bundle again.
         }
     }
 
     private static readonly TimeSpan LongestSilence = TimeSpan.FromSeconds(20);
 
-    /// <summary>The line broke, or the service had too much to do: the next try may succeed.</summary>
+    /// <summary>Whether the next try may succeed, because the connection broke or the service was too busy.</summary>
     public static bool IsPassing(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
         or HttpIOException or IOException { InnerException: SocketException };
 

@@ -57,14 +57,14 @@ public sealed class AssetBundleDownloadEntry(string name, DownloadProgress reque
     }
 }
 
-/// <summary>One bundle that is read from beside the program.</summary>
+/// <summary>Loads one of the bundles that came with the game.</summary>
 public sealed class LocalAssetBundleLoader
 {
     public string mBundleName = "";
     private AssetBundle? mRequest;
 
-    /// <summary>Reading takes less time than a thread to start, so only the answer waits for the next frame.</summary>
-    /// <returns>Whether there is a sound copy.</returns>
+    /// <summary>Reads the bundle at once, because starting a thread would take longer. Only the callback waits for the next frame.</summary>
+    /// <returns>Whether the bundle exists and is undamaged.</returns>
     public bool TryLoadBundleAsync(string inName, string? digest, Action<LocalAssetBundleLoader, AssetBundle> onLoaded)
     {
         mBundleName = inName;
@@ -74,7 +74,7 @@ public sealed class LocalAssetBundleLoader
         }
         catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
         {
-            // A damaged copy of the game's own is no reason to stop while the same can be downloaded.
+            // Only a warning: if the copy is damaged, the same bundle can still be downloaded.
             Debug.LogWarning($"Couldnt start local download for asset bundle {inName}, error {error.Message}");
             return false;
         }

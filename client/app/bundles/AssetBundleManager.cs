@@ -51,7 +51,7 @@ public sealed class AssetBundleManager : IDisposable
 
     public State state => mState;
 
-    /// <summary>What is still on its way.</summary>
+    /// <summary>The names of the bundles that are still being loaded.</summary>
     public string Pending => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>All bundles straight from the authored folder: for tests and tools that run without a login.</summary>
@@ -79,9 +79,9 @@ public sealed class AssetBundleManager : IDisposable
         Debug.Log($"Asset bundle manager entered state: {inState}");
     }
 
-    // ---- Which versions hold ----
+    // ---- Which versions are current ----
 
-    /// <summary>The configuration has come with the login: it says which versions hold.</summary>
+    /// <summary>Call after the login, which brings the list of the current versions.</summary>
     public void OnPlayFabConnected()
     {
         TrySetState(State.CheckingVersionData);
@@ -132,7 +132,10 @@ public sealed class AssetBundleManager : IDisposable
 
     private static string SegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
 
-    /// <summary>What a bundle's file must hash to; the manifest says it of all others.</summary>
+    /// <summary>
+    /// The SHA-256 that a bundle's file must have. Null for the manifest, which contains
+    /// those of all others; empty, so that nothing fits, for a bundle that it doesn't list.
+    /// </summary>
     private string? Digest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
 
     // ---- Bringing them up to date ----
@@ -225,7 +228,7 @@ public sealed class AssetBundleManager : IDisposable
         });
     }
 
-    /// <summary>Behind a bad line the start waits, and goes on by itself.</summary>
+    /// <summary>Repeats a request once there is a connection again, so that the start waits and then goes on by itself.</summary>
     private IEnumerator<Wait> AskOnceOnline(string name, uint version, DownloadProgress progress)
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
@@ -276,7 +279,7 @@ public sealed class AssetBundleManager : IDisposable
         TrySetState(State.ReadyToDownload);
     }
 
-    /// <summary>Only what is downloaded counts; without any, all of it has arrived.</summary>
+    /// <summary>How far the downloads have come, from 0 to 1; also 1 if there are none. Bundles that came with the game don't count.</summary>
     public void GetDownloadProgress(out ulong outTotalDownloadSize, out float outOverallPercentage)
     {
         var (total, arrived) = (0ul, 0ul);
@@ -323,7 +326,7 @@ public sealed class AssetBundleManager : IDisposable
     public T[] GetAllAssets<T>(string inBundleName, int inBundleIdentifier) where T : class =>
         GetAssetBundle(SegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.Names.Select(bundle.Find<T>).OfType<T>()] : [];
 
-    /// <summary>The same on a later frame; nothing is called when there is no such asset.</summary>
+    /// <summary>Passes an asset to the callback in a later frame. The callback isn't called if there is no such asset.</summary>
     public IEnumerator<Wait> GetAssetAsync<T>(string inName, string inBundleName, Action<T> callback) where T : class
     {
         for (var n = 1; n <= Segments(inBundleName); n++)
@@ -335,7 +338,7 @@ public sealed class AssetBundleManager : IDisposable
         }
     }
 
-    /// <summary>The scene that a bundle brings.</summary>
+    /// <summary>The name of the scene in a bundle; null if it has none.</summary>
     public string? GetAssetBundleScenePath(string inScene)
     {
         if (mAssetBundles.GetValueOrDefault(inScene)?.ScenePaths.FirstOrDefault() is { } path) return path;

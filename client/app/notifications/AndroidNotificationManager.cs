@@ -1,8 +1,8 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>Takes down what the desktop is to show later, and leaves it to a <see cref="Notifier"/> when the game goes.</summary>
-/// <param name="folder">Where the lists lie; without one nothing outlives the run.</param>
+/// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="Notifier"/> when the game closes.</summary>
+/// <param name="folder">Folder for the lists of reminders; null to show none after the game has closed.</param>
 public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktop)
 {
     private readonly List<(int Id, Reminder Reminder)> _scheduled = [];
@@ -42,7 +42,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         }
     }
 
-    /// <summary>The game goes, and somebody has to stay awake for it.</summary>
+    /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
     public void HandOver()
     {
         if (folder == null || desktop.Bus is not { } bus || _scheduled.Count == 0) return;
@@ -63,7 +63,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
     {
         var ahead = Now.UtcNow - new GameClock().UtcNow;
         var start = StartCommand.Again("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
-        // Whoever started the game from a console gets it back.
+        // Otherwise the notifier would keep the console busy from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
         start.Environment["DBUS_SESSION_BUS_ADDRESS"] = bus;
         Process.Start(start)?.Dispose();

@@ -3,8 +3,8 @@ using System.Text.Json;
 using Career;
 
 /// <summary>
-/// Reminds the player, while the game is closed, of what he has started. Each time the game goes it looks anew at what will be
-/// ready and when, so nothing is told that has become untrue.
+/// Reminds the player, while the game is closed, of what he has started. The reminders are
+/// planned anew each time the game is paused or closed, so that none of them is out of date.
 /// </summary>
 public sealed class AppNotifications
 {
@@ -35,7 +35,7 @@ public sealed class AppNotifications
     private readonly DesktopNotifications mDesktop;
     private readonly Task<bool> mAnswers;
 
-    /// <summary>A game without a window has nobody to remind, and leaves the list alone that waits for whoever closed one.</summary>
+    /// <summary>Without a window the game reminds nobody, and leaves the reminders alone that another game in a window has planned.</summary>
     public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
 
     /// <param name="profile">The player's folder.</param>
@@ -52,7 +52,7 @@ public sealed class AppNotifications
     /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
     public bool isSupported => mAnswers is { IsCompletedSuccessfully: true } && mAnswers.GetAwaiter().GetResult();
 
-    /// <summary>Something that is only true at this moment.</summary>
+    /// <summary>Shows a notification at once, for something that is only true at this moment.</summary>
     public void TellNow(string text)
     {
         if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
@@ -72,7 +72,7 @@ public sealed class AppNotifications
 
     public bool HasInitialized() => mInitialized;
 
-    /// <summary>The player is back, but the game starts anew: what it has left to be told holds until it has loaded.</summary>
+    /// <summary>Call when the player comes back and the game restarts: his reminders stay until it has loaded.</summary>
     public void KeepList() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
@@ -80,7 +80,7 @@ public sealed class AppNotifications
 
     private static bool Wants(string key) => Preferences.GetInt(key, 1) == 1;
 
-    /// <summary>Nobody is reminded who has not said yes.</summary>
+    /// <summary>Whether the player has agreed to be reminded.</summary>
     public static bool IsEnabled() => Preferences.GetInt(HAS_ACCEPTED) == 1;
 
     public static void SetNotificationsEnabled(bool on)
@@ -98,7 +98,7 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    /// <param name="again">Also within a week after "Not now".</param>
+    /// <param name="again">Whether to ask even within a week after "Not now".</param>
     public void AskForPermission(bool again = false)
     {
         if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
@@ -117,7 +117,10 @@ public sealed class AppNotifications
     private sealed record StoredNotification(long Time, string Text);
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
-    /// <summary>The team enters that race by itself, also after a start. None takes it back.</summary>
+    /// <summary>
+    /// Stores the start of the tournament race that the team will enter by itself,
+    /// so that it does so even after a restart of the game. Null removes it.
+    /// </summary>
     public static void StoreTournamentNotificationTime(DateTime? time)
     {
         if (time is { } set) Preferences.SetText(STORED_RACE_NOTIFY_TIME, JsonSerializer.Serialize(new StoredRaceNotificationTime(set.Ticks)));
@@ -132,7 +135,7 @@ public sealed class AppNotifications
         else StoreTournamentNotificationTime(null);
     }
 
-    /// <summary>Whoever has followed a link of the news is told how it goes on.</summary>
+    /// <summary>Stores the reminder that follows some minutes after the player has opened a link in the news.</summary>
     public static void StoreNewsNotification(Career.NewsQueueNotification news)
     {
         Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.WordsOf(news.Text))));
@@ -151,20 +154,22 @@ public sealed class AppNotifications
         }
     }
 
-    /// <param name="place">Counted from 0; below it nobody of the team finished.</param>
+    /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
     public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
 
     // ---- The schedule ----
 
-    /// <summary>Those to come, by their number.</summary>
+    /// <summary>The planned reminders with their ids, earliest first.</summary>
     public IEnumerable<(int Id, Reminder Reminder)> Scheduled => mNotificationManager.Scheduled;
 
     public void ClearAllNotifications() => mNotificationManager.ClearAllNotifications();
 
-    /// <summary>The game goes: leaves behind what is to be told.</summary>
+    /// <summary>
+    /// Call when the game is paused or closed. Plans the reminders, and leaves them to a program that shows them when they are due.
+    /// </summary>
     public void ScheduleNotifications()
     {
-        // Whoever closes the game while it still loads hears what the last run has left to be told.
+        // If the game is closed while it still loads, the reminders of the last run stay.
         if (!mInitialized && IsEnabled()) return;
         ClearAllNotifications();
         if (!mInitialized || !Game.IsActiveAndComplete() || !IsEnabled()) return;
@@ -172,7 +177,7 @@ public sealed class AppNotifications
         mNotificationManager.HandOver();
     }
 
-    /// <summary>Looks at everything that will be ready.</summary>
+    /// <summary>Plans a reminder for everything that will be ready.</summary>
     public void Plan()
     {
         RefreshSettings();
@@ -195,7 +200,7 @@ public sealed class AppNotifications
 
     private void ScheduleNotification(DateTime date, string text, int id) => ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
 
-    /// <param name="name">What the text names, if it does.</param>
+    /// <param name="name">The name to insert into the text, if it needs one.</param>
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
         mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.With(text, name), id, 0);
 
@@ -247,7 +252,7 @@ public sealed class AppNotifications
         return upgrade is { } left ? (left, null) : null;
     }
 
-    /// <summary>Of several things in the factory the next one is enough.</summary>
+    /// <summary>Plans a reminder only for what is ready next in the factory.</summary>
     private bool ScheduleHeadquartersNotifications()
     {
         if (!mHQNotificationsEnabled || HeadquartersLeft() is not var (left, project)) return false;
@@ -280,7 +285,10 @@ public sealed class AppNotifications
         return true;
     }
 
-    /// <summary>One that waits already is told at a full hour of the player's clock.</summary>
+    /// <summary>
+    /// Plans the reminder of the free reward. If that is ready already, the
+    /// reminder comes in two to three hours, at a full hour of the player's clock.
+    /// </summary>
     private void ScheduleFreeReward()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
@@ -308,9 +316,9 @@ public sealed class AppNotifications
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
-    /// <param name="totalDays">On which there are races. After the last of them the next race is that of the next tournament.</param>
-    /// <param name="offsetHours">After the day's turn, when people are awake.</param>
-    /// <param name="allowSameDay">A race of today is still to be driven.</param>
+    /// <param name="totalDays">The number of days with races. After the last one, the next race is that of the next tournament.</param>
+    /// <param name="offsetHours">Hours after the daily reset, so that people are awake.</param>
+    /// <param name="allowSameDay">Whether the player can still race today.</param>
     public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
     {
         var (tick, offset) = (TitleDataManager.GetNextDailyTickTime(), TimeSpan.FromHours(offsetHours));
@@ -319,7 +327,9 @@ public sealed class AppNotifications
         return tick + offset - now;
     }
 
-    /// <summary>Nothing else will call the player back.</summary>
+    /// <summary>
+    /// Reminds a player whom nothing else would call back: after one, two, three and four days, and when the next season has begun.
+    /// </summary>
     private void ScheduleReturn()
     {
         if (!CanScheduleSpecial24HourNotification()) ScheduleNotification(SECONDS_24_HOURS, Texts.NotifyAway1, TIME_OFFSET_24);
@@ -329,7 +339,7 @@ public sealed class AppNotifications
         ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), OneOf(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
-    /// <summary>One good race could bring the player up.</summary>
+    /// <summary>Plans a reminder if one good race could promote the player. Returns whether it did.</summary>
     private bool CanScheduleSpecial24HourNotification()
     {
         var place = Game.instance.player.playerChampionshipData;

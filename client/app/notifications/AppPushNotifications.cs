@@ -1,32 +1,36 @@
 using Career;
 
 /// <summary>
-/// Invitations from friends, and who of them has come. There is no push service between two desktops, so the game asks while the player
-/// could follow one; invitations that came while it was closed it finds at its next start.
+/// Tells the player of his friends' invitations, and when a friend comes online. There is no push
+/// service between two desktops, so the game asks the backend regularly while the player could
+/// accept an invitation. Those that came while it was closed are found after its next start.
 /// </summary>
 public sealed class AppPushNotifications
 {
     private const float AsksEvery = 5, LooksEvery = 60;
 
-    /// <summary>Each is told once.</summary>
+    /// <summary>Invitations that the player has been told of: each is announced only once.</summary>
     private readonly HashSet<(string Sender, long Sent)> _told = [];
     private float _time = AsksEvery, _sinceLook = LooksEvery;
     private bool _isAsking;
 
-    /// <summary>Who was here at the last look; none before the first.</summary>
+    /// <summary>The friends who were online when the game last asked; null before the first time.</summary>
     private HashSet<string>? _here;
 
-    /// <summary>With the invitation as text.</summary>
+    /// <summary>Raised for each new invitation, which is passed as JSON.</summary>
     public static event Action<string>? OnGroupInvitationReceived
     {
         add => Services.Current.GroupInvitation += value;
         remove => Services.Current.GroupInvitation -= value;
     }
 
-    /// <summary>A game that starts again hears no answer to what the last one has asked.</summary>
+    /// <summary>Call when the game has started or restarted: answers to earlier requests won't come any more.</summary>
     public void Initialize() => (_time, _sinceLook, _here, _isAsking) = (AsksEvery, LooksEvery, null, false);
 
-    /// <summary>Whoever invites others is asked each time: without a yes he doesn't hear of their invitations.</summary>
+    /// <summary>
+    /// Asks a player who invites others for permission to notify him. Asks
+    /// each time, because without it he wouldn't learn of their invitations.
+    /// </summary>
     public void AskForPermission() => App.instance.notifications.AskForPermission(again: true);
 
     public void Update()
@@ -51,7 +55,7 @@ public sealed class AppPushNotifications
         }, _ => { });
     }
 
-    /// <summary>Those who were not here at the last look. Whoever is there already at the first one is no news.</summary>
+    /// <summary>The friends who have come online since the last call; none at the first call.</summary>
     public List<FriendData> Arrived(List<FriendData> friends)
     {
         var (before, here) = (_here, friends.FindAll(FacebookFriendsManager.IsHere));

@@ -2,7 +2,7 @@ using System.Net;
 using Tmds.DBus.Protocol;
 
 /// <summary>The notification service of the desktop, reached over the session's message bus.</summary>
-/// <param name="address">Where the bus listens; none where the machine has no desktop session.</param>
+/// <param name="address">Address of the message bus; null if the machine has no desktop session.</param>
 public sealed class DesktopNotifications(string? address)
 {
     private const string Name = "org.freedesktop.Notifications", Path = "/org/freedesktop/Notifications";
@@ -10,7 +10,10 @@ public sealed class DesktopNotifications(string? address)
     /// <summary>A service that hangs must not hold anybody up.</summary>
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
 
-    /// <summary>Every desktop of Linux names it there. The library would also ask the X server, through another one that may be missing.</summary>
+    /// <summary>
+    /// Address of the session's message bus, which every Linux desktop puts into this variable; null if there is none. The
+    /// D-Bus library could find it by itself, but would also ask the X server, with another library that may be missing.
+    /// </summary>
     public static string? UsualBus => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
 
     public string? Bus => address;
@@ -18,7 +21,7 @@ public sealed class DesktopNotifications(string? address)
     /// <summary>Whether anybody answers. Where the desktop starts its service on demand, this starts it.</summary>
     public async Task<bool> Answers() => await OnBus(async bus => (await Capabilities(bus)).Length >= 0);
 
-    /// <returns>Which notification of which service it became, or nothing when nobody could show it.</returns>
+    /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
     public async Task<ShownNotification?> Show(string title, string text) => await OnBus(async bus =>
     {
         // Some desktops read the text as markup and others show it as it stands.
@@ -43,7 +46,7 @@ public sealed class DesktopNotifications(string? address)
 
     public async Task Close(IReadOnlyCollection<ShownNotification> shown) => await OnBus(async bus =>
     {
-        // Numbers start afresh with every session: the same one may be somebody else's by now.
+        // Ids start afresh with every session, so an old one may belong to another program's notification by now.
         var service = await Service(bus);
         foreach (var notification in shown.Where(notification => notification.Service == service)) await bus.CallMethodAsync(Message(notification.Id));
         return true;
@@ -101,5 +104,5 @@ public sealed class DesktopNotifications(string? address)
     }
 }
 
-/// <summary>What stands on the desktop, so that it can be taken away again.</summary>
+/// <summary>A notification that was shown on the desktop, so that it can be closed again.</summary>
 public sealed record ShownNotification(string Service, uint Id);

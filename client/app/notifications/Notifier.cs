@@ -1,12 +1,12 @@
 using System.Runtime.InteropServices;
 using System.Text.Json;
 
-/// <summary>One thing to tell, by the game's clock.</summary>
+/// <summary>A notification for later. Its time is that of the game's clock.</summary>
 public sealed record Reminder(DateTime Due, string Title, string Text);
 
 /// <summary>
-/// Waits beside the closed game and shows each reminder at its time, because desktops know no "later". It ends with the last
-/// one, or when the game takes its list away.
+/// Runs while the game is closed, and shows each reminder when it is due, because desktops
+/// can't do that by themselves. Ends with the last reminder, or when the game deletes the list.
 /// </summary>
 public static class Notifier
 {
@@ -15,7 +15,7 @@ public static class Notifier
 
     public static string ShownBy(string list) => Path.ChangeExtension(list, ".shown");
 
-    /// <summary>As a program of its own, which a closed console doesn't end.</summary>
+    /// <summary>Runs the notifier as a program of its own, which doesn't end when a console is closed.</summary>
     public static int Stay(string list, TimeSpan ahead)
     {
         using var hangUp = OnlyOnRequest(PosixSignal.SIGHUP);
@@ -32,7 +32,7 @@ public static class Notifier
         var (waiting, shown, failures) = (Read<Reminder>(list), new List<ShownNotification>(), 0);
         while (waiting.Count > 0 && File.Exists(list))
         {
-            // After a night asleep the machine finds several due: they are told at once.
+            // When the machine wakes up after a night, several reminders may be due: they are shown together.
             var now = clock.UtcNow;
             var due = waiting.FindAll(reminder => reminder.Due <= now);
             if (due.Count == 0)
@@ -51,7 +51,8 @@ public static class Notifier
             shown.Add(notification);
             Write(ShownBy(list), shown);
 
-            // The game came back in this very moment, and may not have seen it.
+            // Without its list, the notifier isn't needed any more: the game has started
+            // in this very moment. It may not know of this notification, so close it here.
             if (File.Exists(list)) continue;
             await desktop.Close(shown).ConfigureAwait(false);
             File.Delete(ShownBy(list));
@@ -60,7 +61,7 @@ public static class Notifier
         return 0;
     }
 
-    /// <summary>Nothing of a file that is damaged, or far larger than any of ours.</summary>
+    /// <summary>The entries of a file; none if it is damaged, or far larger than any that the game writes.</summary>
     public static List<T> Read<T>(string file)
     {
         try

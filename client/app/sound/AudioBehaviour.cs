@@ -1,9 +1,9 @@
-/// <summary>One sound with its takes, which come in turn and in random order.</summary>
+/// <summary>One sound with its variants, called takes, which are played in random order.</summary>
 public sealed class AudioBehaviour
 {
     public enum AudioType { Sfx, Music, Sfx_Cars }
 
-    /// <summary>Takes the same from all sounds.</summary>
+    /// <summary>A factor that makes all sounds quieter.</summary>
     public static float baseVolume = 0.8f;
 
     public readonly AudioType audioType;
@@ -26,7 +26,7 @@ public sealed class AudioBehaviour
         loop = recipe?.Loop ?? name == "music";
         var passes = name.StartsWith("driveBy");
         var group = audioType == AudioType.Music ? SoundGroup.Music : passes || (loop && name != "moneyGain") ? SoundGroup.Bed : SoundGroup.Front;
-        // A wallet stops and starts its counting sound every frame: it goes on where it was.
+        // While money is counted, its sound is stopped and started again in every frame, so a loop has to go on where it was.
         mAudioSource = new(group, voices: passes ? 3 : 1) { Loop = loop, Ducks = recipe?.Ducks ?? false, ContinuesWithin = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();
     }
@@ -63,7 +63,7 @@ public sealed class AudioBehaviour
         return clip;
     }
 
-    /// <summary>It waits for the next round; it may have been played in this one already.</summary>
+    /// <summary>Keeps a take from being chosen again before all others have been played. Does no harm if it had been played already.</summary>
     public void CountAsPlayed(int clip)
     {
         if (mAvailableClipIDs.IndexOf(clip) is >= 0 and var position) RemoveAvailableClipID(position);

@@ -100,7 +100,7 @@ public sealed class AudioManager : Component
         PlayMusic(music.GetClipID());
     }
 
-    /// <summary>On the very first start the music may still be in the making: it comes when it is there.</summary>
+    /// <summary>Plays a piece of music. On the very first start it may not be rendered yet, and is then played as soon as it is.</summary>
     private void PlayMusic(int piece)
     {
         mMusicTime = 0;
@@ -111,7 +111,7 @@ public sealed class AudioManager : Component
     public void Mute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.Mute());
     public void UnMute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.UnMute());
 
-    /// <summary>Brings a channel to what the player has chosen.</summary>
+    /// <summary>Mutes or unmutes a channel, as the player has set it.</summary>
     public void ReloadFromPrefs(AudioBehaviour.AudioType type)
     {
         var key = type switch
@@ -165,7 +165,7 @@ public sealed class AudioManager : Component
         ambienceCarsFormulaE.Stop();
     }
 
-    /// <summary>The cars race and can be heard.</summary>
+    /// <summary>Whether the cars are racing and can be heard.</summary>
     public bool CarsAreHeard => (IsElectric ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
 
     public void PlayCarsDriveBy()

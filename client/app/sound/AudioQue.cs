@@ -1,4 +1,4 @@
-/// <summary>What animations call when something in them sounds.</summary>
+/// <summary>Lets animations play their sounds.</summary>
 public static class AudioQue
 {
     public static void Play(int cue)
@@ -9,7 +9,7 @@ public static class AudioQue
     public static void Play(AudioManager.SoundQue cue) => Play((int)cue);
 }
 
-/// <summary>Every control that a person operates clicks; what it sets off comes on top.</summary>
+/// <summary>Plays a click for every control that the player operates, in addition to the sound of what it does.</summary>
 public sealed class ButtonClickSound : Component
 {
     protected override void OnCreate() => Input.Operated += OnPointerClick;

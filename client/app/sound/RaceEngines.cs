@@ -1,11 +1,11 @@
 using System.Numerics;
 
-/// <summary>A car as the ear needs it.</summary>
+/// <summary>What the sound of a car depends on.</summary>
 public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane, bool Runs = true);
 
 /// <summary>
-/// The engines of the followed car and the four nearest. Races run faster than life, so the gearbox has four wide gears;
-/// electric cars have one.
+/// The engine sounds of the followed car and the four nearest ones. Races run faster
+/// than real time, so the gearbox has only four wide gears; electric cars have one.
 /// </summary>
 public sealed class RaceEngines
 {
@@ -15,10 +15,13 @@ public sealed class RaceEngines
     /// <summary>Seconds in which an engine comes or goes.</summary>
     private const float Fade = 0.3f;
 
-    /// <summary>Cars are as fast as they get within a moment. An engine runs up to that for so many seconds: it would hold one note along the whole straight.</summary>
+    /// <summary>
+    /// Seconds that an engine's sound lags behind when the car gets faster. Cars reach their top
+    /// speed in a moment, so the sound would otherwise hold one note along the whole straight.
+    /// </summary>
     private const float RunsUpFor = 1.5f;
 
-    /// <summary>The same for braking: its pitch would drop by an octave at once.</summary>
+    /// <summary>Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.</summary>
     private const float RunsDownFor = 0.25f;
 
     /// <summary>Seconds in which the clutch of the first gear takes hold or lets go.</summary>
@@ -46,7 +49,7 @@ public sealed class RaceEngines
         public bool IsNear;
         public float Speed = speed, Shifted = 1, Lift, Blip, Slip;
 
-        /// <summary>The revs at a speed, with gear changes on the way.</summary>
+        /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
         public void Drive(float speed, float top, int gears, bool limiter, float seconds, double now)
         {
             var stands = speed < 2;
@@ -60,7 +63,7 @@ public sealed class RaceEngines
             if (Gear < gears && gain > 0 && speed > 0.98f * Reach(Gear) && Shifted > 0.3f) (Gear, Shifted, Lift) = (Gear + 1, 0, 0.05f);
             else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
 
-            // In its box it idles; the limiter of the pit lane chops the power on the way there.
+            // A car that stands in its box idles. On the way there, the pit lane's speed limiter keeps interrupting the power.
             Engine.Limits = limiter && !stands;
             Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
                 // Nobody holds the pedal still through a corner.
@@ -70,7 +73,10 @@ public sealed class RaceEngines
             Engine.Rev = Math.Max(Math.Min(1.02f, speed / Reach(Gear)), 0.62f * Slip);
         }
 
-        /// <summary>It dies away from where it was: the ear may have gone to the other end of the track.</summary>
+        /// <summary>
+        /// Fades the engine out from the place where it was last heard,
+        /// because the listener may already be at the other end of the track.
+        /// </summary>
         /// <returns>False once nothing is left to hear.</returns>
         public bool Leave(float seconds)
         {

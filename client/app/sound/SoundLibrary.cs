@@ -4,7 +4,7 @@
 /// </summary>
 public sealed class SoundLibrary
 {
-    /// <summary>The order in which music plays; the second one starts the game.</summary>
+    /// <summary>The pieces of music. The second one is played first when the game starts, the others in random order.</summary>
     public static readonly string[] Music =
         ["sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"];
 
@@ -13,7 +13,7 @@ public sealed class SoundLibrary
     private readonly Dictionary<string, SoundClip> _clips = [];
     private IReadOnlyDictionary<string, EngineSound>? _engines;
 
-    /// <summary>Beside the program's other products, or where UNDERCUT_SOUNDS says.</summary>
+    /// <summary>The folder of the rendered sounds: beside the build's other results, or the one that UNDERCUT_SOUNDS names.</summary>
     public string Folder { get; init; } =
         Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
 

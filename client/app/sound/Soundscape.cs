@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// What lies under the pages: the workshop, the paddock, the crowd, rain, and the engines of the race. Each of these beds
-/// comes and goes slowly. It also tells the ear what a race does without a word.
+/// The background sounds of pages and races: the workshop, the paddock, the crowd, rain and the engines. Each
+/// of these beds fades in and out slowly. Also plays the sounds of a race's events, like flags and retirements.
 /// </summary>
 public sealed class Soundscape
 {
@@ -12,7 +12,7 @@ public sealed class Soundscape
     /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
     private const float Grandstand = 0.12f;
 
-    /// <summary>Pages and dialogs that are an event in themselves, with their sound.</summary>
+    /// <summary>Pages and dialogs that play a sound when they open.</summary>
     private static readonly Dictionary<string, string> Moments = new()
     {
         [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
@@ -145,11 +145,11 @@ public sealed class Soundscape
 
     private void HearRace(SessionManager session, float seconds)
     {
-        // The ear travels with the camera, which takes its time too.
+        // The sound follows the zoom slowly, like the camera.
         _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
         var volume = float.Lerp(1, 0.2f, _zoom);
         Sound.Distance = _zoom;
-        // No car passes while the race is held.
+        // No car is heard while the race is paused.
         var isPaused = Game.instance.stateManager?.currentState switch
         {
             LocalSimRaceState race => race.IsPaused,
@@ -159,7 +159,7 @@ public sealed class Soundscape
         _runs = Math.Clamp(_runs + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
         _audio.ambienceCars.ChangeVolume(volume * _runs);
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _runs);
-        // They are played for whoever crosses the line, which the ear may be far away from.
+        // These sounds are played for each car that crosses the line, so they get quieter when the followed car is far from it.
         _audio.driveBy.ChangeVolume(volume * _runs * _atLine);
         Want(_audio.ambienceLocation, 1);
         Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
@@ -178,7 +178,7 @@ public sealed class Soundscape
             _cars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
-        // Before the start the recording of the grid has the word.
+        // Before the start, the recording of the grid is heard instead of the engines.
         _engines.Volume = _audio.CarsAreHeard && !isPaused ? volume : 0;
         _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_cars), followed,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);

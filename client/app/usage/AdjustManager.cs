@@ -1,12 +1,12 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Marks the usage events that whoever runs the game wants to tell apart, with a token of his own for each. Which there are
-/// stands in <c>resources/Data/Attribution.json</c>. The marks go the way of all usage events, and so only after a yes.
+/// Reports certain moments in a usage event of their own, with a token by which the game's operator can count them. The tokens
+/// are in <c>resources/Data/Attribution.json</c>. Like all usage events, these are only sent with the player's consent.
 /// </summary>
 public static class AdjustManager
 {
-    /// <summary>The platforms have tokens of their own; where one has none the event isn't marked there.</summary>
+    /// <summary>The token of a moment on each platform. Where it is empty, the moment isn't reported.</summary>
     public sealed record EventToken(string Windows = "", string MacOS = "", string Linux = "")
     {
         public string token => OperatingSystem.IsWindows() ? Windows : OperatingSystem.IsMacOS() ? MacOS : Linux;
@@ -17,7 +17,7 @@ public static class AdjustManager
     public static void Start() => Start(Json.Read<Settings>(Content.Resource<string>("Data/Attribution")!));
     public static void Start(Settings settings) => Services.Current.Attribution = settings;
 
-    /// <summary>An unknown name, or one without a token here, is nothing.</summary>
+    /// <summary>Reports a moment. Does nothing if its name is unknown or has no token on this platform.</summary>
     public static void LogEvent(string name)
     {
         if (Services.Current.Attribution is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;

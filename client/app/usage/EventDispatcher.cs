@@ -5,7 +5,7 @@ public sealed class EventDispatcher
 
     public static EventDispatcher GlobalInstance => Services.Current.Events;
 
-    /// <param name="subscriber">By whom it is taken back.</param>
+    /// <param name="subscriber">The object with which <see cref="RemoveSubscriber"/> removes the callback again.</param>
     public void AddSubscriber(string key, Action<object?> callback, object subscriber)
     {
         if (!eventsToSubscribers.TryGetValue(key, out var listeners)) eventsToSubscribers[key] = listeners = [];

@@ -2,7 +2,7 @@ using System.Collections;
 using System.Globalization;
 using System.Text;
 
-/// <summary>JSON without a space, in plain letters: both ends compute a checksum over it.</summary>
+/// <summary>Writes JSON without spaces and in ASCII, because both sender and receiver compute a checksum of it.</summary>
 public static class EventJson
 {
     public static string Write(IEnumerable<KeyValuePair<string, object>> members) => $"{{{Members(members)}}}";

@@ -3,7 +3,7 @@ using System.Text.Json.Nodes;
 
 public enum TransmitResponseError { None, FailedToParseResponseFromServer, FailedToTransmit, FailedToTransmitPendingUserId, FailedToCreateEventBeforeTransmitting }
 
-/// <summary>How a package was received, for whoever waits for its answer.</summary>
+/// <summary>The result of sending a package of events.</summary>
 public sealed record TransmitResponse(TransmitResponseError error, ServerResponse? response = null);
 
 /// <summary>Something that the collector knows of this player.</summary>
@@ -14,7 +14,7 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
 {
     public const string EventDispatcherEventName = "tallyhorn_server_response";
 
-    /// <returns>Nothing for a text that is no answer; what can't be used in one is left out.</returns>
+    /// <returns>Null if the text isn't an answer. Contents that can't be used are left out.</returns>
     public static ServerResponse? Read(string text, string userId, IReadOnlySet<string> events, TallyhornLogger logger)
     {
         try
@@ -37,7 +37,7 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
     }
 }
 
-/// <summary>Keeps what the collector has told, by player, and tells it to who listens.</summary>
+/// <summary>Stores the properties that the collector has sent, by player, and publishes them.</summary>
 public sealed class ServerContentPersistence(string? folder, TallyhornLogger logger)
 {
     private const int LargestFile = 100_000;

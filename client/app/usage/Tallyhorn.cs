@@ -4,26 +4,26 @@ using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
 
-/// <summary>Under which name and with which key an installation sends.</summary>
+/// <summary>The name and the key with which an installation sends its events.</summary>
 public sealed record EnvironmentProperties(string ApiKey, string HmacKey);
 
 /// <summary>
-/// Brings events to their collector: queues them, packs neighbours into one signed text, and keeps what didn't arrive. Lives
-/// on the game's thread and only while the player lets it.
+/// Sends usage events to their collector: queues them, packs several into one signed text, and keeps
+/// those that didn't arrive. Runs on the game's thread, and exists only while the player agrees.
 /// </summary>
-/// <param name="folder">Keeps the queue while the game is closed.</param>
+/// <param name="folder">Folder that keeps the queue while the game is closed; null for none.</param>
 public sealed class Tallyhorn : IDisposable
 {
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
-    /// <summary>Where nothing gets through for weeks, the oldest go.</summary>
+    /// <summary>How many events can wait. If nothing gets through for weeks, the oldest are dropped.</summary>
     private const int MostEvents = 5000, LargestFile = 10_000_000;
 
     private static readonly TimeSpan LongestPause = TimeSpan.FromMinutes(5);
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
-    /// <param name="Callback">Waits for the answer; those that the clock sends have nobody who does.</param>
+    /// <param name="Callback">Gets the answer; null for the packages that are sent regularly.</param>
     private sealed record Shipment(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
 
     private readonly string? _folder;
@@ -46,12 +46,12 @@ public sealed class Tallyhorn : IDisposable
     public TallyhornDatadogReporter Metrics { get; }
     public ServerContentPersistence Contents { get; }
 
-    /// <summary>None until the backend has handed out a key; until then everything waits.</summary>
+    /// <summary>Null until the backend has handed out a key; until then all events wait.</summary>
     private EnvironmentProperties? Environment { get; set; }
     public string SessionId { get; set; } = "";
     public bool Started { get; private set; }
 
-    /// <summary>Packages that the collector would never take.</summary>
+    /// <summary>How many packages were dropped because the collector refused them.</summary>
     public int Dropped { get; private set; }
 
     public int Waiting => _events.Count + _underway.Sum(shipment => shipment.Package.Count);
@@ -59,7 +59,10 @@ public sealed class Tallyhorn : IDisposable
     private string? File => FileIn(_folder);
     private static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
-    /// <summary>Draws from no game's dice: whoever said yes races the same races.</summary>
+    /// <summary>
+    /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't
+    /// use the game's random numbers, so that races don't change with the player's consent.
+    /// </summary>
     public static bool ShouldQueue(int percentage) => percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
 
     // ---- Life ----
@@ -85,12 +88,12 @@ public sealed class Tallyhorn : IDisposable
             Debug.LogWarning($"Usage events of an earlier run can't be read: {error.Message}");
         }
 
-        // A game that is killed must not send them a second time.
+        // Delete the file now: if this run is killed, the next one must not send these events again.
         Erase(File);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
-    /// <summary>Whole, and not meant for another collector.</summary>
+    /// <summary>Whether a stored event is complete and meant for this collector: each one knows the installation by another name.</summary>
     private bool IsOwn(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
@@ -111,7 +114,7 @@ public sealed class Tallyhorn : IDisposable
         }
     }
 
-    /// <summary>Nothing stays on this machine.</summary>
+    /// <summary>Deletes all events and answers that are stored on this machine.</summary>
     public static void EraseAll(string? folder)
     {
         Erase(FileIn(folder));
@@ -149,7 +152,7 @@ public sealed class Tallyhorn : IDisposable
         var entry = Create(type, json);
         Logger.Info($"Event queued: {type} {json}");
 
-        // Whoever starts the game and ends it at once has been there too.
+        // The start of a session is sent at once, so that it counts even if the player closes the game right away.
         if (type is "init" or "client_init" && Started && Environment is { } environment) Send([entry], environment, null, false);
         else Queue(entry);
     }
@@ -210,7 +213,7 @@ public sealed class Tallyhorn : IDisposable
         return _http.SendAsync(request);
     }
 
-    /// <summary>It goes to the front again, and whoever waited for its answer hears so.</summary>
+    /// <summary>Puts a package's events back at the front of the queue, and tells its callback that they weren't sent.</summary>
     private void TakeBack(Shipment shipment)
     {
         _underway.Remove(shipment);
@@ -296,7 +299,7 @@ public sealed class CollectorHandler(string source) : HttpMessageHandler
         string Header(string name) => request.Headers.GetValues(name).First();
     }
 
-    /// <summary>Only what the collector itself has refused is lost.</summary>
+    /// <summary>The HTTP status for an error of the backend. Only the one for a refused package makes the sender drop it.</summary>
     private static HttpStatusCode StatusOf(int code) => code switch
     {
         Career.BackendErrorCode.InvalidRequest => HttpStatusCode.BadRequest,

@@ -1,18 +1,18 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>Counts how the event library fares, at the same place to which its events go, and under the same consent.</summary>
+/// <summary>Reports how well the event library itself works. These counts go to the same place as its events, and need the same consent.</summary>
 public sealed class TallyhornDatadogReporter(HttpClient http)
 {
     private readonly TallyhornDatadog _datadog = new(http);
 
-    /// <param name="sampleRate">The share of the cases that is told.</param>
+    /// <param name="sampleRate">The share of the cases that is reported, from 0 to 1.</param>
     public void SendCounterMetric(string name, float sampleRate, params (string Name, string Value)[] tags) =>
         _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sampleRate);
 
     public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
 
-    /// <summary>This machine has no advertising id and never will: what is sent is the random name of the installation.</summary>
+    /// <summary>Reports that there is no advertising id on this machine: events only carry the random name of the installation.</summary>
     public void ReportDeviceId() => SendCounterMetric("deviceid", .25f, ("result", "limited"));
 }
 

@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 
 namespace Harbrook.TallyhornEvents;
 
-/// <summary>An event with the fields that were set. What is empty doesn't travel.</summary>
-/// <param name="required">Fields without which the event says little. It travels all the same.</param>
+/// <summary>A usage event with the fields that were set. Empty ones aren't sent.</summary>
+/// <param name="required">Fields without which the event is of little use. It is sent all the same, with a warning in the log.</param>
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
@@ -13,7 +13,7 @@ public abstract class TallyhornEvent(string type, params string[] required)
 
     public string Type => type;
 
-    /// <param name="longest">More than that is told, not cut.</param>
+    /// <param name="longest">A longer text is reported in the log, but not cut.</param>
     protected void Set(string key, object? value, int longest = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
@@ -43,14 +43,14 @@ public abstract class TallyhornEvent(string type, params string[] required)
         library.Queue(type, $"{{{Serialize()}}}");
     }
 
-    /// <summary>Leaves at once, past whatever waits, and its answer comes back.</summary>
+    /// <summary>Sends the event at once, ahead of those in the queue, and passes on the answer.</summary>
     public void TransmitWithResponse(Tallyhorn library, Action<TransmitResponse> callback)
     {
         Fill(library.Logger);
         library.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
     }
 
-    /// <param name="percentage">Of a hundred such events so many are queued.</param>
+    /// <param name="percentage">How many of a hundred such events are queued.</param>
     public bool MaybeQueue(Tallyhorn library, int percentage)
     {
         if (!Tallyhorn.ShouldQueue(percentage)) return false;
@@ -113,7 +113,7 @@ public sealed class Review() : TallyhornEvent("review")
     public bool Liked { set => Set("liked", value); }
 }
 
-/// <summary>A named moment that somebody wants to tell from others: which, is up to the configuration.</summary>
+/// <summary>A moment that the game's operator wants to count; see <see cref="AdjustManager"/>.</summary>
 public sealed class Attribution() : TallyhornEvent("attribution", nameof(EventToken))
 {
     public string AppToken { set => Set("app_token", value); }

@@ -1,7 +1,7 @@
-/// <summary>What the event library says of itself. Players never see it; <c>--trace-events</c> does.</summary>
+/// <summary>The event library's own log. It is only written with <c>--trace-events</c>.</summary>
 public sealed class TallyhornLogger
 {
-    /// <summary>For a whole run of the game, from its command line.</summary>
+    /// <summary>Whether the log is written; set by the command line for the whole run of the game.</summary>
     public static bool Enabled { get; set; }
 
     public bool LogErrors { get; set; } = Enabled;
@@ -11,7 +11,7 @@ public sealed class TallyhornLogger
     public void Info(string line) => Write(LogInfo, line);
     public void Warning(string line) => Write(LogWarnings, line);
 
-    /// <summary>Never an error of the game: that would end it.</summary>
+    /// <summary>Isn't logged as an error of the game, because that would end it.</summary>
     public void Error(string line) => Write(LogErrors, line);
 
     private static void Write(bool on, string line)

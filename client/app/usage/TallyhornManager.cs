@@ -23,7 +23,7 @@ public static class TallyhornManager
         public int TutorialStep;
     }
 
-    /// <summary>How a sponsor's card went, for the copy that stays with the career.</summary>
+    /// <summary>Whether an advert was watched to the end, for the copy of the events that is kept with the career.</summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
     private static State? Current => Services.Current.UsageEvents;
@@ -31,7 +31,7 @@ public static class TallyhornManager
 
     // ---- Life ----
 
-    /// <summary>The player has logged in, so there is somebody to send to.</summary>
+    /// <summary>Call when the player has logged in. Starts the event library if he has agreed.</summary>
     public static void OnPlayfabStart()
     {
         UsageConsent.SendForgetting();
@@ -52,7 +52,7 @@ public static class TallyhornManager
     public static void Update() => Current?.Library.Update(Clock.RealTime);
     public static void OnPause(bool paused) => Current?.Business.OnPause(paused);
 
-    /// <summary>The player has taken his yes back.</summary>
+    /// <summary>Call when the player has withdrawn his consent.</summary>
     public static void End()
     {
         Services.Current.Events.RemoveSubscriber(typeof(TallyhornManager));
@@ -66,7 +66,7 @@ public static class TallyhornManager
         if (Current is { } state) state.TutorialStep = 0;
     }
 
-    /// <summary>One step is open at a time; only its own end is told.</summary>
+    /// <summary>Notes which step of the tutorial is open: only one is at a time, and only its end is reported.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
         if (Current is { } state) state.TutorialStep = step.stepID;
@@ -94,7 +94,7 @@ public static class TallyhornManager
         }
         catch (Exception error)
         {
-            // What is told about a game is no reason to end it.
+            // A fault in a report must not end the game.
             Debug.LogWarning($"A usage event was dropped: {error}");
         }
     }
@@ -114,7 +114,7 @@ public static class TallyhornManager
 
     // ---- Money ----
 
-    /// <summary>Before the backend's answer changes the balances.</summary>
+    /// <summary>Notes the balances. Call before an answer of the backend changes them.</summary>
     public static void SaveCurrencyDataSnapshot()
     {
         if (Current is { } state) state.Balances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
@@ -129,7 +129,7 @@ public static class TallyhornManager
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
 
-    /// <summary>What was in something that was bought.</summary>
+    /// <summary>Reports currency that was part of a purchase.</summary>
     public static void OnVirtualCurrencyEarningEvent(StoreItem item, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), item.itemId, $"{item.section}", currency, amount));
 
@@ -138,8 +138,8 @@ public static class TallyhornManager
             ? Fill(new VirtualCurrencyPurchase(), item.itemId, $"{item.section}", currency, price)
             : Fill(new VirtualCurrencyPurchase(), item.itemId, $"{item.section}", CurrencyType.Count, 0));
 
-    /// <summary>A server function has changed a balance, up or down.</summary>
-    /// <param name="function">Which, with its version.</param>
+    /// <summary>Call when a server function has changed a balance, up or down.</summary>
+    /// <param name="function">The function's name, with its version.</param>
     public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool useSnapshot)
     {
         if (useSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
@@ -155,7 +155,7 @@ public static class TallyhornManager
     }
 }
 
-/// <summary>Builds the events that are due by the clock.</summary>
+/// <summary>Creates the events that a <see cref="TallyhornBusinessLayer"/> reports.</summary>
 public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
 {
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init

@@ -2,24 +2,27 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Whether the player lets us record how he plays. Without a yes there is no name for him, no file and no request; after a no
-/// only the wish to be forgotten stays, until the backend has heard it.
+/// Whether the player agrees to usage events. Without his consent he gets no id, and nothing is stored or
+/// sent. After a refusal only the request to delete earlier events is kept, until the backend has received it.
 /// </summary>
 public static class UsageConsent
 {
-    /// <summary>Whoever keeps the events has an answer of his own: what may stay on this computer doesn't go to a friend's service for that.</summary>
+    /// <summary>
+    /// A preference key for the backend in use. Each has an answer of its own, because a
+    /// player who lets events stay on his computer may not want them on a friend's service.
+    /// </summary>
     private static string Here(string key) => Services.Current.Backend is HttpBackend { Service: var service } ? $"{key} {service}" : key;
 
     private static string AnswerKey => Here(PreferenceKeys.UsageEvents);
     private static string SourceKey => Here(PreferenceKeys.UsageSource);
     private static string ForgetKey => Here(PreferenceKeys.UsageForget);
 
-    /// <summary>A random name of this installation, and none without a yes.</summary>
+    /// <summary>A random name for this installation; null without consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(SourceKey) is { Length: > 0 } source ? source : null;
 
     public static bool IsGiven => Preferences.GetInt(AnswerKey) == 1;
 
-    /// <summary>Once, to somebody who knows by then what he is asked about.</summary>
+    /// <summary>Whether to ask for consent now: only once, and after the first race, so that the player knows what he is asked about.</summary>
     public static bool IsDue => Services.Current.HasWindow && !Preferences.Has(AnswerKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
@@ -29,7 +32,7 @@ public static class UsageConsent
     public static void Answer(bool yes)
     {
         if (yes == IsGiven && Preferences.Has(AnswerKey)) return;
-        // Earlier versions had one name for all services, and told each of them without asking.
+        // Earlier versions had one name for all services, and sent it to each of them without asking.
         var before = Preferences.GetText(SourceKey, Preferences.GetText(PreferenceKeys.UsageSource));
         Preferences.SetInt(AnswerKey, yes ? 1 : 0);
         if (yes) Preferences.SetText(SourceKey, $"{Guid.NewGuid()}");

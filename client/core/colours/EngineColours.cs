@@ -1,12 +1,12 @@
 using SkiaSharp;
 
-/// <summary>What an engine's card is drawn with: its covers, its lines, and the sky behind it.</summary>
+/// <summary>The colours of an engine's card: its covers, its lines and its background.</summary>
 public sealed record UIEngineColours(SKColor indicatorColour, SKColor detailColour)
 {
     public ColourGradient gradient => new(Theme.Mix(indicatorColour, Theme.Hex("1A1730"), .88f), Theme.Mix(indicatorColour, Theme.Hex("2A1F38"), .7f));
 }
 
-/// <summary>Each maker paints his engines in two colours of his own.</summary>
+/// <summary>The colours of the engines: two for each maker.</summary>
 public sealed class UIEngineColoursAsset
 {
     public static readonly UIEngineColoursAsset instance = new();
@@ -14,11 +14,11 @@ public sealed class UIEngineColoursAsset
     private readonly UIEngineColours[] engines = [.. new[] { ("8C93A8", "E8B04C"), ("D0303A", "F4EFE6"), ("8E2C3C", "F2B32A"), ("2F62EA", "FFD33D"), ("2C8C9E", "F4EFE6"), ("2B2F3D", "FF7A33"), ("6A45B4", "38E0C8") }
         .Select(paint => new UIEngineColours(Theme.Hex(paint.Item1), Theme.Hex(paint.Item2)))];
 
-    /// <returns>None for an engine that nobody has painted.</returns>
+    /// <returns>Null for an engine without colours of its own.</returns>
     public UIEngineColours? GetColorsForEngine(int engine) => engines.ElementAtOrDefault(engine);
 }
 
-/// <summary>What the team's own engine can wear.</summary>
+/// <summary>The colours from which the player can choose for his team's own engine.</summary>
 public sealed class CustomEngineColoursAsset
 {
     public static readonly CustomEngineColoursAsset instance = new();

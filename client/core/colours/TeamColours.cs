@@ -38,7 +38,7 @@ public sealed class TeamColours
 {
     public static readonly TeamColours instance = new();
 
-    /// <summary>In the order of the paddock; the first is the player's until another livery is chosen.</summary>
+    /// <summary>In the order of <see cref="Rivals.All"/>. The first one is the player's until he chooses another livery.</summary>
     public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
         TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];
 

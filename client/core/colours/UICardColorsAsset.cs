@@ -1,9 +1,12 @@
 using SkiaSharp;
 
-/// <summary>What a card of one grade is drawn with: its sky from below, its sign colour, and the sun in it.</summary>
+/// <summary>
+/// The colours of a card of one grade: its background from the bottom to
+/// the top, its main colour, and the glow of the sun in the background.
+/// </summary>
 public sealed record UICardColorDetails(ColourGradient gradient, SKColor primaryColour, ColourGradient glowGradient);
 
-/// <summary>Another face for the same card.</summary>
+/// <summary>The colours of another design for the same cards.</summary>
 public sealed record CardVariantColours(string variantName, SKColor gradientColour, SKColor tabColour, SKColor textBackgroundColour, SKColor titleTextColour, SKColor textColour, SKColor tabTextColour);
 
 /// <summary>The colours of cards by rarity and by quality, which have the same six steps.</summary>
@@ -21,7 +24,7 @@ public sealed class UICardColorsAsset
     public UICardColorDetails epicColours => _grades[4];
     public UICardColorDetails legendaryColours => _grades[5];
 
-    /// <returns>None for "any" and for what is no rarity.</returns>
+    /// <returns>Null for "any", and for values that are no rarity.</returns>
     public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _grades.ElementAtOrDefault((int)rarity);
 
     /// <param name="quality">From average, 0, to legendary.</param>

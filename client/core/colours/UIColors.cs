@@ -7,7 +7,7 @@ public readonly record struct ColourGradient(SKColor From, SKColor To);
 
 public readonly record struct SeriesColour(SKColor colour, ColourGradient gradient);
 
-/// <summary>The colours that carry a meaning of the game: tyres, modes, levels, series. The look itself is the theme's.</summary>
+/// <summary>The colours that have a meaning in the game: tyres, modes, levels, series. All others come from the theme.</summary>
 public sealed class UIColors
 {
     public static readonly UIColors instance = new();
@@ -103,7 +103,7 @@ public sealed class UIColors
 
     public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
 
-    /// <summary>The tones of a head; a head that nobody knows changes nothing.</summary>
+    /// <summary>Writes the three skin tones of a head into the list. An unknown head changes nothing.</summary>
     public void GetSkinTones(IList<SKColor> tones, byte headId)
     {
         var first = headId switch { >= 1 and <= 3 => 0, >= 4 and <= 6 or >= 47 and <= 49 => 3, >= 7 and <= 9 => 6, _ => -1 };

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>What a pack of cards is drawn with, closed and open.</summary>
+/// <summary>The colours of a pack of cards, closed and open.</summary>
 public sealed record UIPackColorDetails(SKColor baseColor, SKColor textColour, SKColor particleColour1, SKColor particleColour2)
 {
     public ColourGradient gradient => new(Theme.Mix(baseColor, Theme.Ink0, .5f), baseColor);
@@ -8,7 +8,7 @@ public sealed record UIPackColorDetails(SKColor baseColor, SKColor textColour, S
     public SKColor screenUnlockColour => Theme.Mix(baseColor, SKColors.White, .25f);
 }
 
-/// <summary>Packs are named after metals, and look it.</summary>
+/// <summary>The colours of the packs: those of the metals after which they are named.</summary>
 public sealed class UIPackColorsAsset
 {
     public static readonly UIPackColorsAsset instance = new();
@@ -16,6 +16,6 @@ public sealed class UIPackColorsAsset
     public readonly UIPackColorDetails[] packColors = [.. new[] { ("B9743A", "F2D3B0"), ("9AA3B8", "FFFFFF"), ("E8B04C", "FFF1C9"), ("8FD6DE", "FFFFFF") }
         .Select(metal => new UIPackColorDetails(Theme.Hex(metal.Item1), Theme.Ink0, Theme.Hex(metal.Item2), Theme.Hex(metal.Item1)))];
 
-    /// <summary>A pack that nobody has painted looks like the first.</summary>
+    /// <summary>A pack without colours of its own gets those of the first one.</summary>
     public UIPackColorDetails GetColorsForPackID(int pack) => pack < packColors.Length ? packColors[pack] : packColors[0];
 }

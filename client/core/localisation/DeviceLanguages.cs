@@ -24,13 +24,16 @@ public static class DeviceLanguages
         ["uk"] = DeviceLanguage.Ukrainian, ["vi"] = DeviceLanguage.Vietnamese,
     };
 
-    /// <summary>Of several codes the last stands for the language itself.</summary>
+    /// <summary>
+    /// The code of a language, as used in the device's settings; "--" for an
+    /// unknown language. If it has several, as Norwegian has, the last one.
+    /// </summary>
     public static string CodeOf(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
         : Codes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
 
     public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
 
-    /// <summary>The first setting that says anything counts. Machines that say nothing, or "C", speak English.</summary>
+    /// <summary>The first setting that isn't empty counts. If the device names no language, or "C", it is English.</summary>
     public static DeviceLanguage Read(Func<string, string?> setting)
     {
         var locale = Settings.Select(setting).FirstOrDefault(value => !string.IsNullOrEmpty(value));

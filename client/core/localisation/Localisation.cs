@@ -1,7 +1,7 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>The languages a device can report. Their names are stored, so they stay.</summary>
+/// <summary>The languages a device can report. Their names are stored, so they must not change.</summary>
 public enum DeviceLanguage
 {
     Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian,
@@ -17,7 +17,7 @@ public sealed class LocalisationIDAttribute(string id) : Attribute
     public readonly string ID = id;
 }
 
-/// <summary>What the localisation of one run of the game keeps.</summary>
+/// <summary>The state of the localisation in one run of the game.</summary>
 public sealed class LocalisationState
 {
     public DeviceLanguage Language = DeviceLanguage.English;
@@ -33,8 +33,8 @@ public sealed partial class Services
 }
 
 /// <summary>
-/// Turns keys into texts of the player's language: into a label, a builder or a string. The texts come prepared, one
-/// file per language; a key nobody knows shows itself, so that it is seen.
+/// Turns keys into texts in the player's language, for a label, a builder or a string. The texts have been
+/// prepared by the build, one file per language. A label shows an unknown key itself, so that it is noticed.
 /// </summary>
 public static class Localisation
 {
@@ -44,7 +44,7 @@ public static class Localisation
     public const string LapTimeFormatSpanishShort = "0,000", LapTimeFormatSpanishLong = "0:00:000";
     public const string LapTimeFormatOtherShort = "0,000", LapTimeFormatOtherLong = "0:00,000";
 
-    /// <summary>Stands between thousands, as the player reads them.</summary>
+    /// <summary>The separator between thousands in the player's language.</summary>
     public static char NumberGroupSeparator => numberFormatter.NumberGroupSeparator[0];
 
     private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
@@ -116,7 +116,7 @@ public static class Localisation
         ProfaneUtility.Load();
     }
 
-    /// <summary>Whatever is written for the player follows his language. What machines read names its culture.</summary>
+    /// <summary>Makes numbers in texts for the player follow his language. Code that writes for machines has to name its culture.</summary>
     private static void WriteNumbersForTheReader()
     {
         var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
@@ -124,7 +124,7 @@ public static class Localisation
         CultureInfo.CurrentCulture = culture;
     }
 
-    /// <summary>Stores the choice here and with the player's account; texts change at once when asked to.</summary>
+    /// <summary>Stores the choice here and with the player's account. If <paramref name="load"/> is true, the texts change at once.</summary>
     public static void SetCurrentLanguage(DeviceLanguage language, bool load)
     {
         Preferences.SetText(PreferenceKeys.Language, language.ToString());
@@ -139,7 +139,9 @@ public static class Localisation
         SaveLanguageDataOnPlayfab();
     }
 
-    /// <summary>Tells the player's account; whoever isn't logged in yet tells it by logging in.</summary>
+    /// <summary>
+    /// Stores the language with the player's account. Before the login this isn't needed, because the login sends the language, too.
+    /// </summary>
     public static void SaveLanguageDataOnPlayfab()
     {
         if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
@@ -156,13 +158,13 @@ public static class Localisation
 
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
-    /// <summary>The text of a key; words that are no key stand as they are.</summary>
+    /// <summary>The text of a key. Words that are no key come back as they are.</summary>
     public static string WordsOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
 
     /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
     public static string Pair(string name, string value) => With(Texts.NameAndValue, name, value);
 
-    /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
+    /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
     public static void Localise(string? key, Label? field, object? about = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
@@ -173,7 +175,7 @@ public static class Localisation
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="about">What it speaks of, as a <see cref="StringVariableParser"/>; or only the person or word that it agrees with.</param>
+    /// <param name="about">A <see cref="StringVariableParser"/> for the placeholders, or the person or word whose gender the text follows.</param>
     public static string Localise(string? key, object? about = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
@@ -213,11 +215,11 @@ public static class Localisation
         }
     }
 
-    /// <summary>Writes a variant with its placeholders filled. One that yields nothing shows its name in teal.</summary>
+    /// <summary>Writes a variant of a text and fills in its placeholders. Those without a value are shown by their name, in teal.</summary>
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser about)
     {
         var copied = 0;
-        // One placeholder uses up an ordinal. Whoever gave it may have the text written again.
+        // A copy, because the first placeholder for a number uses up the ordinal, which the caller may need again.
         about = about with { };
         foreach (var placeholder in variant.spStrings)
         {
@@ -234,7 +236,7 @@ public static class Localisation
         if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
     }
 
-    /// <summary>French says "d’Okembe" and "qu’Arrowden".</summary>
+    /// <summary>Shortens "de" and "que" before a name in French: "d’Okembe", "qu’Arrowden".</summary>
     private static void Elide(StringBuilder builder, int name)
     {
         if (name < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[name])) || builder[name - 1] != ' ' || builder[name - 2] != 'e') return;
@@ -245,7 +247,7 @@ public static class Localisation
     private static LanguageInfo Info(DeviceLanguage language) =>
         Infos.GetValueOrDefault(language) ?? Infos[DeviceLanguage.English];
 
-    /// <summary>Texts that came out after the game win over its own.</summary>
+    /// <summary>Texts that were published after this version of the game, and replace its own; null if there are none.</summary>
     private static LocalisedLanguageAsset? PublishedTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles

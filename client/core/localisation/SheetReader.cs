@@ -14,12 +14,12 @@ public sealed class SheetReader
 
     public IReadOnlyList<string> Header { get; }
 
-    /// <summary>Where the record that was read last began, counted from 1.</summary>
+    /// <summary>The line on which the last record began, counted from 1.</summary>
     public int Line { get; private set; }
 
     private int _nextLine = 1;
 
-    /// <summary>The place of a column, or -1.</summary>
+    /// <summary>The index of a column; -1 if there is none.</summary>
     public int Column(string name)
     {
         for (var i = 0; i < Header.Count; i++)

@@ -1,7 +1,7 @@
 using System.Text;
 
 /// <summary>
-/// The writing of texts in the sheets. <c>{Subject:FirstName}</c> is a placeholder;
+/// How texts are written in the sheets. <c>{Subject:FirstName}</c> is a placeholder;
 /// <c>&lt;gender^Subject=M>his car&lt;/gender>&lt;gender^Subject=F>her car&lt;/gender></c> are gender variants.
 /// </summary>
 public static class SheetText
@@ -56,7 +56,10 @@ public static class SheetText
         return name.Length > 0 ? char.ToUpperInvariant(name[0]) + name[1..] : name;
     }
 
-    /// <summary>French sets its signs apart, and so do percent signs and dashes elsewhere. No line may begin with them.</summary>
+    /// <summary>
+    /// Whether a space must not be broken. French has one before its punctuation marks, and all
+    /// languages may have one before percent signs and dashes, none of which may begin a line.
+    /// </summary>
     private static bool KeepsTogether(string text, int space) => text[space] == ' '
         && (space + 1 < text.Length && text[space + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || space > 0 && text[space - 1] == '«');
 

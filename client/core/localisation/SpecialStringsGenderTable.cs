@@ -5,10 +5,13 @@ public sealed class SpecialStringsGenderTable
 
     public const string path = "Data/LocalisationDontMove/Special Gender Cases";
 
-    /// <summary>A text with this target agrees with the word that it is said of, and stands in its first variant alone.</summary>
+    /// <summary>The target of texts that agree with a word, such as the name of a circuit. Without a word, their first variant is used.</summary>
     private const string Word = "Word";
 
-    /// <summary>What the log says of a text that speaks of a person and is shown without. It is wrong for half of them.</summary>
+    /// <summary>
+    /// The beginning of the warning in the log when a text about a person
+    /// is shown without one. Its gender is then wrong half of the time.
+    /// </summary>
     public const string SaidOfNobody = "Said of nobody: ";
 
     public Dictionary<string, Data> table = new(StringComparer.Ordinal);
@@ -26,7 +29,7 @@ public sealed class SpecialStringsGenderTable
         return "Error";
     }
 
-    /// <summary>The gender of a circuit's name; empty for anything that is no word.</summary>
+    /// <summary>The gender of a word, such as the name of a circuit; empty for anything else.</summary>
     public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderKey) : "";
 
     /// <summary>The first variant that agrees with the target, else the first of all.</summary>
@@ -34,7 +37,7 @@ public sealed class SpecialStringsGenderTable
     {
         if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == Word)) return entry.text[0];
 
-        // The languages without variants notice it too, so that it's noticed in any.
+        // Languages without variants warn, too, so that the mistake is noticed in any language.
         if (target == null) Log.WarningOnce(SaidOfNobody + entry.id);
         else if (entry.text.Count > 1)
         {
@@ -62,5 +65,5 @@ public interface IGenderedWord
     string GenderKey { get; }
 }
 
-/// <summary>A text that others are said of, by its key: "Power" of "High".</summary>
+/// <summary>A text whose gender others have to agree with, by its key: in "Power: High", that is "Power".</summary>
 public sealed record GenderedWord(string GenderKey) : IGenderedWord;

@@ -1,4 +1,4 @@
-/// <summary>What one text speaks of. Whoever asks for the text hands it along, and no other text sees it.</summary>
+/// <summary>The values for the placeholders of one text. The caller passes them with the text's key, so that no other text uses them.</summary>
 public sealed record StringVariableParser
 {
     public long longValue;
@@ -6,7 +6,7 @@ public sealed record StringVariableParser
     public float floatValue1;
     public string? ordinalNumberString;
 
-    /// <summary>Names, as they stand or by the key of a text: that one is in the sentence's language, whenever it is written.</summary>
+    /// <summary>Names, or keys of texts. A key is looked up when the sentence is written, so that both are in the same language.</summary>
     public string stringValue1 = "", stringValue2 = "";
 
     /// <summary>A kind of car part as its number; 3 is none.</summary>

@@ -1,8 +1,8 @@
 using System.Text.RegularExpressions;
 
 /// <summary>
-/// One row of a sheet: a text in all languages, and the name by which code uses it. Posts say in further columns who writes
-/// them about what, and when.
+/// One row of a sheet: a text in all languages, and the name by which code uses it. Rows of posts
+/// have further columns: the event that they are about, who writes them, and under which condition.
 /// </summary>
 public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> Post);
 
@@ -12,7 +12,7 @@ public sealed partial class TextSheets
     /// <summary>The columns, in their order. "Brasilian" is how the files of that language are named everywhere.</summary>
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
-    /// <summary>What the sheet of the posts has beside them.</summary>
+    /// <summary>The further columns in the sheet of the posts.</summary>
     public static readonly string[] PostColumns = ["Source", "Who", "When"];
 
     public List<TextRow> Rows { get; } = [];
@@ -39,7 +39,7 @@ public sealed partial class TextSheets
     private void ReadFile(string file)
     {
         var text = File.ReadAllText(file);
-        // The second is what a spreadsheet makes of ’ that takes the sheet for another encoding.
+        // The second one is what a spreadsheet makes of ’ when it opens the sheet in the wrong encoding.
         if (text.Contains('\uFFFD') || text.Contains("â€"))
         {
             Faults.Add($"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
@@ -93,7 +93,7 @@ public sealed partial class TextSheets
             ? $"must say \"{expected}\" like English, not \"{wrong}\": what stands in braces is never translated." : null;
     }
 
-    /// <summary>Of each variant, in whatever order its language has them.</summary>
+    /// <summary>The placeholders of each variant, sorted, because languages have them in different orders.</summary>
     private static IEnumerable<string> Placeholders(string text) => text.Split(SheetText.GenderEnd, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', Placeholder().Matches(variant).Select(found => found.Value).Order(StringComparer.Ordinal)));
 

@@ -13,8 +13,8 @@ public class UILocaliseLabel : Component
 
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
-    /// <summary>Shows a text by its key; words that are no key stand as they are.</summary>
-    /// <param name="about">What it speaks of, or agrees with: see <see cref="Localisation.Localise(string, object)"/>.</param>
+    /// <summary>Shows the text of a key. Words that are no key are shown as they are.</summary>
+    /// <param name="about">The values for the text, or what it agrees with: see <see cref="Localisation.Localise(string, object)"/>.</param>
     public void SetTextFromID(string key, object? about = null)
     {
         (mID, mAbout) = (key, about);

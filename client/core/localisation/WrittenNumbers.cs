@@ -6,7 +6,7 @@ public static class WrittenNumbers
     private static readonly NumberFormatInfo
         English = NumberFormatInfo.InvariantInfo, Spaces = Style("\u00A0"), Points = Style(".");
 
-    /// <param name="language">As its column in the sheets is called.</param>
+    /// <param name="language">The name of the language's column in the text sheets.</param>
     public static NumberFormatInfo Of(string language) => language switch
     {
         "English" => English,

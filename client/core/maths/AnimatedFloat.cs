@@ -20,7 +20,7 @@ public class AnimatedFloat
     public float targetValue => mTargetValue;
     public State state => mState;
 
-    /// <summary>How far the value has come; not a number when start and target are equal.</summary>
+    /// <summary>How far the value has come, from 0 to 1; NaN if start and target are equal.</summary>
     public float value01 => (mValue - mPreviousValue) / (mTargetValue - mPreviousValue);
 
     public void SetValue(float value, Animation animation, float delay, float duration, EasingUtility.Easing curve)
@@ -72,7 +72,7 @@ public class AnimatedFloat
     /// <summary>In a race values move with the race's steps unless this is set.</summary>
     public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
 
-    /// <param name="unscaled">Moves by the plain length of the frame.</param>
+    /// <param name="unscaled">Whether to use real time, which goes on while the game is paused.</param>
     public void Update(bool unscaled = false)
     {
         if (mState != State.Animating) return;
@@ -90,6 +90,6 @@ public class AnimatedFloat
 
 public sealed partial class Services
 {
-    /// <summary>The race time that one frame stands for; none outside races.</summary>
+    /// <summary>The length of one step of the race, in seconds; null outside races.</summary>
     public float? RaceStep { get; set; }
 }

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The client's arithmetic. Rules that the simulation has too are the simulation's.</summary>
+/// <summary>The client's arithmetic. What the simulation can compute as well is passed on to it.</summary>
 public static class MathsUtility
 {
     public const double squareMagnitudeThresholdForSafeNormalize = SimMathf.squareMagnitudeThresholdForSafeNormalize;

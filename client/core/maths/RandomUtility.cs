@@ -1,6 +1,6 @@
 /// <summary>
-/// The client's chance. Without a generator of the caller's, all draws come from the run's own, so that a seed repeats
-/// the run. Bounds that are the wrong way round always give the upper one.
+/// The client's random numbers. They come from the run's generator, unless the caller passes another one, so
+/// that the same seed repeats the run. If the bounds are the wrong way round, the result is always <c>max</c>.
 /// </summary>
 public static class RandomUtility
 {
@@ -60,7 +60,7 @@ public static class RandomUtility
         return low + (high - low) * MathF.Round(GetRandom01() * numberOfSteps) / numberOfSteps;
     }
 
-    /// <summary>Every entry changes places with one before the last.</summary>
+    /// <summary>Swaps each entry in turn with a random one, but never with the last.</summary>
     public static void Shuffle<T>(IList<T> list, Random? random = null)
     {
         for (var i = 0; i < list.Count; i++)

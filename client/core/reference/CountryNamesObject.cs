@@ -1,14 +1,14 @@
 using Career;
 
 /// <summary>
-/// The names of a country's people. A file has a line for each list; <c>include</c> adds the lists of other files, and
-/// <c>women</c> gives a daughter's form of surnames that have one, as endings: <c>ov=ova</c>. The first that fits counts.
+/// Names for people from one country. A file has a line for each list; <c>include</c> adds the lists of other files, and
+/// <c>women</c> has the endings of surnames that are different for women: <c>ov=ova</c>. The first ending that fits counts.
 /// </summary>
 public sealed class CountryNamesObject
 {
     public readonly List<string> m_Surnames = [], m_FemaleSurnames = [], m_Male = [], m_Female = [];
 
-    /// <summary>None when there is no such file.</summary>
+    /// <summary>Null if there is no such file.</summary>
     public static CountryNamesObject? Load(string name)
     {
         var names = new CountryNamesObject();

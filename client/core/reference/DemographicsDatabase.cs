@@ -1,6 +1,9 @@
 using static Nationality;
 
-/// <summary>Which heads people of a country have: twelve types, weighed per country, or per continent for the rest.</summary>
+/// <summary>
+/// Which heads people of a country have: twelve types, with a weight
+/// for each country, or for the continent if the country isn't listed.
+/// </summary>
 public sealed class DemographicsDatabase
 {
     public const int NumEntries = 55;
@@ -70,7 +73,7 @@ public sealed class DemographicsDatabase
 
     public IReadOnlyList<DemographicsDBEntry> entries => mDatabaseEntries;
 
-    /// <summary>A head type, or 0 for somebody from nowhere.</summary>
+    /// <summary>A random head type; 0 if neither the country nor the continent is listed.</summary>
     public byte GetHeadForNationality(Nationality nationality)
     {
         foreach (var entry in mDatabaseEntries)

@@ -1,4 +1,4 @@
-/// <summary>The countries in which players have to agree before anybody may learn from what they look at.</summary>
+/// <summary>The countries in which players have to agree before anybody may track what they look at.</summary>
 public sealed class GDPR_CountriesAsset
 {
     /// <param name="code">As ISO 3166 writes it, in capitals.</param>

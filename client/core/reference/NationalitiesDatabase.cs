@@ -1,4 +1,4 @@
-/// <summary>All nationalities. Their numbers, from 1 up, are what people are stored with.</summary>
+/// <summary>All nationalities. People are stored with the ID of theirs, which counts from 1.</summary>
 public sealed class NationalitiesDatabase
 {
     public const int NumEntries = 210;
@@ -17,7 +17,7 @@ public sealed class NationalitiesDatabase
         Nationality.Country.SouthAfrica,
     ];
 
-    /// <summary>Where one of them comes from now and then.</summary>
+    /// <summary>Where racing people come from now and then.</summary>
     public static readonly Nationality.Country[] wildcardCountries =
     [
         Nationality.Country.Thailand, Nationality.Country.Argentina, Nationality.Country.Colombia,
@@ -72,13 +72,13 @@ public sealed class NationalitiesDatabase
     public NationalitiesDBEntry? GetNationalityByCountry(Nationality.Country inCountry) =>
         Array.Find(mDatabaseEntries, entry => entry.GetName() == inCountry);
 
-    /// <summary>One list serves all callers: the next question overwrites it.</summary>
+    /// <summary>All callers get the same list, which the next call overwrites.</summary>
     public IReadOnlyList<NationalitiesDBEntry> GetNationalitiesByContinent(Nationality.Continent inContinent)
     {
         mNationalityByContinentCache.Clear();
         foreach (var entry in mDatabaseEntries)
         {
-            // Both stand in the table a second time.
+            // Both countries have a second entry, under another name.
             if (entry.GetName() is Nationality.Country.Russia or Nationality.Country.USA) continue;
             if (entry.GetContinent() == inContinent) mNationalityByContinentCache.Add(entry);
         }

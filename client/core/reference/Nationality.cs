@@ -4,7 +4,7 @@ public sealed class Nationality(Nationality.Country inCountry, Nationality.Conti
     public Continent continent = inContinent;
     public Country country = inCountry;
 
-    /// <summary><c>Count</c> is none: it marks what is told apart by country.</summary>
+    /// <summary><c>Count</c> means none: it marks entries that are for a single country.</summary>
     public enum Continent { Africa, Asia, Europe, NorthAmerica, Oceania, SouthAmerica, Count }
 
     /// <summary>In the order of the flags. <c>Count</c> is none.</summary>

@@ -29,7 +29,7 @@ public sealed class UniquePeopleDatabase
         public string GetHandle() => handle;
         public int GetLogoIndex() => logoIndex;
 
-        /// <summary>Who writes, as a text, or empty.</summary>
+        /// <summary>The key of a text that says what the person is, such as the player's assistant; empty if there is none.</summary>
         public string GetMailCategory() => mailCategory;
     }
 }

@@ -18,7 +18,7 @@ public sealed class PortraitsDatabase
                 for (byte tone = 1; tone <= 3; tone++)
                 {
                     var group = (byte)(design == 4 ? 46 + tone : 3 * (design - 1) + tone);
-                    // One woman's head stands in another order than all others.
+                    // The age groups of one woman's head are in a different order.
                     int[] ages = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
                     foreach (var age in ages)
                         yield return new(group, 0, design, age, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,

@@ -6,7 +6,7 @@ public readonly record struct AtlasRect(double width, double height, double x, d
     public (double U, double V) TransformUV(double u, double v) => (x + width * u, y + height * v);
 }
 
-/// <summary>A picture that wants a place.</summary>
+/// <summary>A picture that is to be packed into the atlas.</summary>
 public sealed class PackableRectangle(double width, double height, int index)
 {
     public double width { get; } = width;
@@ -16,19 +16,19 @@ public sealed class PackableRectangle(double width, double height, int index)
     public AtlasRect atlasRect { get; internal set; }
 }
 
-/// <summary>Packs pictures into one: each that comes to lie somewhere cuts what is left of its place in two.</summary>
+/// <summary>Packs pictures into one. A node is a free place, which is split in two until a picture fits exactly.</summary>
 public sealed class BiTexturePackerNode(AtlasRect rect)
 {
     public BiTexturePackerNode[] children { get; private set; } = [];
     public AtlasRect rect { get; } = rect;
 
-    /// <summary>−1 while nothing lies here.</summary>
+    /// <summary>The index of the picture in this place; -1 if there is none.</summary>
     public int imageIndex { get; private set; } = -1;
     public bool isLeaf => children.Length == 0;
 
     public static BiTexturePackerNode CreateTextureNode(double width, double height) => new(new(width, height, 0, 0));
 
-    /// <returns>Where it lies now; none when it doesn't fit.</returns>
+    /// <returns>The place that the picture got; null if it doesn't fit.</returns>
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
@@ -46,7 +46,7 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
     }
 }
 
-/// <summary>A hundred pictures of any size in one: what is packed is darker where two of them touch.</summary>
+/// <summary>Shows a hundred pictures of random sizes packed into one, with dark lines between them.</summary>
 public sealed class TexturePackerTest : Graphic
 {
     private readonly List<PackableRectangle> _packed = [];

@@ -3,7 +3,9 @@ public static class GraphicsUtility
     public const int depthBitsNoStencil = 16, depthBitsWithStencil = 24;
     private static readonly int[] textureSizes = [128, 256, 512, 1024, 2048, 4096];
 
-    /// <summary>Rounds both sizes up to a power of two that graphics cards like; up to 128 they stay.</summary>
+    /// <summary>
+    /// Rounds both sizes up to a power of two, as graphics cards prefer them. Sizes up to 128 stay as they are; 4096 is the largest.
+    /// </summary>
     public static void CalculateSensibleTextureSize(ref int width, ref int height)
     {
         width = Sensible(width);

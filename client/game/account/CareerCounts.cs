@@ -1,10 +1,10 @@
 using Career;
 
-/// <summary>One of the career's counts on its way to the next level, and what that level gives.</summary>
-/// <param name="Level">The one that is being earned, counted from 1; the last one in the end.</param>
+/// <summary>One of the career's statistics, its progress to the next level, and what that level unlocks.</summary>
+/// <param name="Level">The level that the player is working on, counted from 1; the last one when all are reached.</param>
 public sealed record StatRewardData(CareerStat Stat, string Name, string Sign, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed);
 
-/// <summary>What a career adds up to, and the looks that it earns on the way.</summary>
+/// <summary>The statistics of a career, and the cosmetics that they unlock.</summary>
 public static class CareerCounts
 {
     private static readonly (string Name, string Sign)[] Faces =
@@ -15,7 +15,7 @@ public static class CareerCounts
 
     private static PlayerRank Rank => Game.instance.playerRank;
 
-    /// <summary>Placements are counted from 0. Who hasn't raced yet stands first.</summary>
+    /// <summary>The average place, counted from 1; also 1 before the first race.</summary>
     public static float AverageFinish => Rank is { numTotalRaces: > 0, totalPlacements: > 0 } rank ? rank.totalPlacements / (float)rank.numTotalRaces + 1 : 1;
 
     public static int GetStatByEnum(CareerStat stat) => stat switch
@@ -42,7 +42,7 @@ public static class CareerCounts
             next == null ? "" : KindName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);
     }
 
-    /// <summary>Asks the backend how everything stands. Nobody waits for it, so it may fail.</summary>
+    /// <summary>Gets the current statistics from the backend. Nothing depends on them, so this may fail.</summary>
     public static void Refresh(Action then)
     {
         var statistics = Game.instance.userStatisticsManager;
@@ -53,7 +53,7 @@ public static class CareerCounts
         }, error => Debug.LogWarning($"{error}"));
     }
 
-    /// <summary>How many counts have reached a level that has not been collected.</summary>
+    /// <summary>How many statistics have reached a level whose reward hasn't been collected.</summary>
     public static int GetAchievementsToLevelUp()
     {
         var ready = 0;
@@ -62,7 +62,7 @@ public static class CareerCounts
         return ready;
     }
 
-    /// <summary>What has to be done for a look; empty when a career doesn't bring it.</summary>
+    /// <summary>What a player has to do for a cosmetic; empty if a career doesn't unlock it.</summary>
     public static string HowToEarn(CosmeticType type, string id) =>
         Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
             ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(NameOf(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";

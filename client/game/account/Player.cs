@@ -10,13 +10,13 @@ public sealed class Player
 
     public string teamName => MultiplayerClient.instance.data.mPlayerName;
     public PlayerChampionship playerChampionshipData => mPlayerChampionship;
-    /// <summary>Belongs to the app; a game that runs without one reads the catalogues itself.</summary>
+    /// <summary>The catalogues of cosmetics. They belong to the app; without one, the game loads its own.</summary>
     public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mCatalogues ??= PlayerProfileManager.Load();
     private PlayerProfileManager? mCatalogues;
 
     private Sprite? mPicture;
 
-    /// <summary>The picture that others see of the player; none when he shows his team's badge.</summary>
+    /// <summary>The picture that others see of the player; null when he shows his team's badge.</summary>
     public Sprite? GetFacebookPicture() => mPicture;
     public void FetchProfileImage() => mPicture = FacebookHelper.Read(DesktopPicture.Read());
     public void OnFacebookDisconnected() => mPicture = null;

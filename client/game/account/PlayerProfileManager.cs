@@ -55,7 +55,7 @@ public sealed class PlayerProfileManager
     private readonly List<int> mAvilableFBProfiles = [];
     private int mNumFBPicsAssigned;
 
-    /// <summary>Before the teams of a race are set up.</summary>
+    /// <summary>Makes all pictures available again. Call before the teams of a race are set up.</summary>
     public void ReturnAllProfileImages()
     {
         mAvilableFBProfiles.Clear();
@@ -63,16 +63,18 @@ public sealed class PlayerProfileManager
         mNumFBPicsAssigned = 0;
     }
 
-    /// <summary>Most teams show their badge, as most players do.</summary>
+    /// <summary>Chooses a picture for a computer team at random. Null for most of them: they show their badge, as most players do.</summary>
     public Sprite? AssignProfileImage(Random random)
     {
-        // Drawn in any case: whatever else the team draws must not hang on who came before it.
+        // Always take both random numbers: otherwise the team's later ones would depend on the teams before it.
         var (shows, which) = (random.NextDouble() < .5, random.NextDouble());
         if (!shows || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
         return Assign(mAvilableFBProfiles[(int)(which * mAvilableFBProfiles.Count)]);
     }
 
-    /// <summary>The opponents of the scripted races are always the same people.</summary>
+    /// <summary>
+    /// Returns the picture with this name, because the opponents in scripted races are always the same people; null if there is none.
+    /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
         mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? Assign(picture) : null;
 

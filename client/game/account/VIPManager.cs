@@ -42,7 +42,7 @@ public class VIPManager(IMembershipAccount account)
         var other => throw new NotImplementedException($"{other} is no membership."),
     };
 
-    /// <summary>On the device's clock; the beginning of time without a token.</summary>
+    /// <summary>When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.</summary>
     public DateTime GetVIPExpirationTime() =>
         account.Token is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
 
@@ -60,7 +60,9 @@ public class VIPManager(IMembershipAccount account)
 
     public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
 
-    /// <summary>Another membership counts other days. What today has paid it pays no second time.</summary>
+    /// <summary>
+    /// Call to change the membership, because a new one counts other days. A reward that was already collected today isn't paid again.
+    /// </summary>
     public void Change(Action change)
     {
         var hadToday = HasVIPToken() && !HasVIPToCollect();

@@ -12,7 +12,10 @@ public sealed class BoardRequests
     /// <param name="answered">Called once, after the last answer, with whether all of them came.</param>
     public void Begin(Action<bool>? answered) => (_answered, _hasFailed) = (answered, false);
 
-    /// <summary>One lost answer leaves no board empty: it is asked for once more. After an outage whoever shows the board asks anew.</summary>
+    /// <summary>
+    /// Sends a request, and repeats it once if it fails, so that one lost answer leaves no
+    /// board empty. After a longer outage, the page that shows the board has to begin again.
+    /// </summary>
     public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take, bool again = true)
     {
         _open++;

@@ -7,7 +7,7 @@ public sealed class EndSeasonRewards
     private bool mIsRunning;
     private int? _askedWeek;
 
-    /// <summary>A week of the boards has ended since the results were asked for, or has been counted.</summary>
+    /// <summary>Whether the results have to be requested again, because another week has ended or the last one has now been counted.</summary>
     public bool isOutOfDate => !mIsRunning && _askedWeek != null && (_askedWeek != ThisWeek
         || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.BoardCounted(ThisWeek - 1).AddSeconds(5));
 
@@ -47,7 +47,7 @@ public sealed class EndSeasonRewards
         Game.instance.leaderboards.FollowLeague();
     }
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the prizes; null if they couldn't be collected.</param>
     public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
     {
         Follow(reply.PlayerLeagueTier);

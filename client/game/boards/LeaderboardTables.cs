@@ -20,7 +20,7 @@ public sealed class LeaderboardTables
         set => _boards[type] = value;
     }
 
-    /// <summary>1 to 100.</summary>
+    /// <summary>The player's place in per cent of all players, from 1 to 100; 100 if he has none.</summary>
     public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
         this[type] is { Own: { } own } board ? BoardPlaces.Percentage(own.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
 }

@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 using Entry = Career.LeaderboardEntry;
 
-/// <summary>The week's boards as the backend had them last: the league, the world and the hall of fame.</summary>
+/// <summary>The week's boards as the backend had them last: the league, the world, the friends and the hall of fame.</summary>
 public sealed class Leaderboards
 {
     public const int MAX_RESULTS = 50;
@@ -20,7 +20,7 @@ public sealed class Leaderboards
 
     public bool isRunning => mRequests.isRunning;
 
-    /// <summary>Whoever shows a board hears of it, also when somebody else has asked.</summary>
+    /// <summary>Raised when the boards were updated, so that a page can show them even if it didn't request them.</summary>
     public event Action? Updated;
 
     /// <param name="done">Called once, with whether the boards are there.</param>
@@ -54,7 +54,10 @@ public sealed class Leaderboards
         Fetch(LeaderboardType.HallOfFame, HOF_LEADERBOARD);
     }
 
-    /// <summary>Which league the player is in is told only after home has asked for its board, and may change with the week.</summary>
+    /// <summary>
+    /// Gets the boards again if the player is in another league than the one requested: his league
+    /// is only known after the home screen has requested its board, and may change with the week.
+    /// </summary>
     public void FollowLeague()
     {
         if (!isRunning && mLastUpdateTime >= 0 && mAskedLeague != League) GetLeaderboardsAsync(static _ => { }, force: true);
@@ -70,7 +73,7 @@ public sealed class Leaderboards
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
                 {
-                    // Nobody wins against no friends.
+                    // A player without friends can't have won against them.
                     if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWinner = last.Leaderboard.FirstOrDefault();
                 });
         });
@@ -78,7 +81,7 @@ public sealed class Leaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
-    /// <summary>Whoever has less than nothing is on no board.</summary>
+    /// <summary>The rows of a board, without players whose value is below 0.</summary>
     public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) => reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     // ---- What the page shows ----
@@ -94,10 +97,13 @@ public sealed class Leaderboards
         return type == LeaderboardType.Friends ? AmongFriends(rows) : rows;
     }
 
-    /// <summary>First among no friends is no place.</summary>
+    /// <summary>A player without friends is the only one on their board, and gets no place there.</summary>
     private static IReadOnlyList<LeaderboardTableEntry> AmongFriends(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } alone] ? [alone with { Position = -1 }] : rows;
 
-    /// <summary>Who isn't among those listed comes last on a short board. On a long one, and in the hall of fame, he isn't listed.</summary>
+    /// <summary>
+    /// Adds the player if he isn't among the rows: at the end of a short
+    /// board, but apart from the others on a long one and in the hall of fame.
+    /// </summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
     {
         var isLong = rows.Count >= MAX_RESULTS;
@@ -119,7 +125,7 @@ public sealed class Leaderboards
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
-    /// <summary>None for who has not scored, and first among no friends is no place.</summary>
+    /// <summary>The player's row; null if he hasn't scored, or has no friends on the friends' board.</summary>
     private Entry? GetPlaced(LeaderboardType type) =>
         tables[type] is { Own: { StatValue: > 0 } own } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? own : null;
 
@@ -132,7 +138,7 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetBoardBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
-        // The world's first three win tokens; what its percentages win can be worn.
+        // The first three in the world win tokens; those in its best percentages win cosmetics.
         var brackets = type switch
         {
             LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),
@@ -141,7 +147,7 @@ public sealed class Leaderboards
             _ => [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()],
         };
 
-        // Fame itself wins nothing: beside it stand the week's looks again.
+        // The hall of fame has no prizes of its own, so it shows those of the world's board.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
         var mine = GetPlaced(type) is { } own ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? own.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
@@ -158,7 +164,7 @@ public sealed class Leaderboards
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
         : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.With(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.With(Texts.TopPercent, entry.positionPercEnd);
 
-    /// <summary>By the player's league, or by who is on it.</summary>
+    /// <summary>A board's title: the name of the player's league, or who is on the board.</summary>
     public static string NameOf(LeaderboardType board) =>
         board switch { LeaderboardType.League => LookOf(League).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
 

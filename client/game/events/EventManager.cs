@@ -28,7 +28,7 @@ public sealed class EventManager
 
     public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
-    /// <summary>The choice holds until the next event that lends teams. Below 0 while none is chosen.</summary>
+    /// <summary>The team that the player has chosen for the event, or -1. His choice holds until the next event that lends teams.</summary>
     public int selectedTeamID => Game.instance.userDataManager.eventLiveryId is var chosen && GetEventChampionshipData()?.teamIds.Contains(chosen) == true ? chosen : -1;
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
@@ -42,10 +42,10 @@ public sealed class EventManager
     public void Start() => mLocalData = BalanceDataManager.LoadBalanceData<EventDataAsset>("EventData", AssetBundleNames.EVENT_DATA) ?? new();
     public void Update() => TryUpdateData(false);
 
-    /// <summary>Once a day, unless somebody wants to know it now.</summary>
+    /// <summary>Requests the schedule, once a day or at once if forced.</summary>
     public void TryUpdateData(bool force)
     {
-        // A clock that was set back would have it wait for days.
+        // If the next time is more than a day away, the clock was set back since, so don't wait for it.
         if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
         mUpdating = true;
         PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
@@ -60,16 +60,16 @@ public sealed class EventManager
         });
     }
 
-    /// <summary>The board of the last event says nothing about the next one.</summary>
+    /// <summary>Applies the schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
     public void Take(EventData held)
     {
         if (mEventData == null || EventClock.NumberOf(held) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = held;
-        // Days are counted from the next daily turn, as it stands when they are told.
+        // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(held.daysUntilStart), TitleDataManager.GetDailyTickTime(held.daysUntilEnd));
     }
 
-    /// <summary>An event that paid for places on its board is over, and the player was in it.</summary>
+    /// <summary>Whether a prize is waiting: an event that pays for places on its leaderboard has ended, and the player took part.</summary>
     public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison());
 
@@ -89,7 +89,7 @@ public sealed class EventManager
             }, _ => answered()), _ => answered());
     }
 
-    /// <summary>Where the player ended in the last event, from 0, and what that pays.</summary>
+    /// <summary>The player's place in the last event, counted from 0, the number of teams, and what that place wins.</summary>
     public int endedPlace { get; private set; }
     public int endedTeams { get; private set; }
     public EventLeaderboardBracket? endedBracket { get; private set; }
@@ -97,14 +97,14 @@ public sealed class EventManager
     public static string NameOf(EventBracketPercentage bracket) =>
         bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.With(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the rewards; null if they couldn't be collected.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
     {
         Game.instance.userDataManager.SetEventRewardCollected();
         done(granted);
     }, () => done(null), waits: true);
 
-    /// <summary>The race counts for the event that it began in, though that may have ended meanwhile.</summary>
+    /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
     public void NotePlayed(int eventID, int number, int day)
     {
         Game.instance.userDataManager.SetEventPlayed(eventID, number, day);
@@ -112,7 +112,7 @@ public sealed class EventManager
         TellOfReward();
     }
 
-    /// <param name="done">Runs when the team is the player's for this event.</param>
+    /// <param name="done">Called when the player has the team for this event.</param>
     public void SelectTeam(EventSelectTeamData team, Action done) =>
         BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
@@ -120,7 +120,10 @@ public sealed class EventManager
             done();
         }, waits: true);
 
-    /// <summary>After a start the own drivers sit in the cars again, whoever was lent for the race.</summary>
+    /// <summary>
+    /// The driver who drove the car in that race. One whom the event has lent isn't found in
+    /// the team's cars, because after a restart the player's own drivers sit in them again.
+    /// </summary>
     public DriverInventoryItem? WhoRaced(RewardsResult race, int car, out bool isLent)
     {
         var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? GetEventTeamData(Game.instance.userDataManager.eventLiveryId) : null;
@@ -131,13 +134,13 @@ public sealed class EventManager
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 
-    /// <summary>Nobody waits for a start that lies behind the day's turn.</summary>
+    /// <summary>Whether the player can still start in a race today. He can't enter one that starts after the daily reset.</summary>
     public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship
         && EventClock.HasRaceLeft(held, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
     public bool GoesOnTomorrow => mEventData is { } held && EventClock.GoesOn(held, ServerTime.GetCurrentServerTime());
 
-    /// <summary>Until the next start that can still be entered; none when the event ends before it.</summary>
+    /// <summary>The time until the next start that can still be entered; null when the event ends before it.</summary>
     public TimeSpan? GetTimeToStart()
     {
         if (HasRaceLeft()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
@@ -146,7 +149,7 @@ public sealed class EventManager
         return Calendar.NextSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
     }
 
-    /// <summary>The minimum while there is nothing to wait for.</summary>
+    /// <summary>When the event starts; <see cref="DateTime.MinValue"/> if it is running or there is none.</summary>
     public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;
     public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } ? mEndTime : DateTime.MinValue;
     public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.Until(GetEventStartTime());
@@ -158,7 +161,7 @@ public sealed class EventManager
     public EventChampionshipData? GetEventChampionshipData(int eventID) => Array.Find(mLocalData.EventsChampionshipData, entry => entry.id == eventID);
     public EventLocalDataEntry? GetEventLocalData() => mEventData == null ? null : GetEventLocalData(mEventData.data.id);
 
-    /// <summary>Puts the running event's sign and name on what else says only "Event".</summary>
+    /// <summary>Shows the event's own icon and name on something that otherwise only says "Event".</summary>
     public void Name(Node sign)
     {
         if (GetEventLocalData() is not { } held) return;
@@ -178,11 +181,11 @@ public sealed class EventManager
     public List<int> GetPayments() => GetEventChampionshipData() is { } held && Game.instance.player.playerChampionshipData.currentSeries is { } series
         ? Game.instance.seriesManager.GetPerRacePayments(held, series) ?? [] : [];
 
-    /// <returns>None where places on the board are not paid.</returns>
+    /// <returns>Null if the event doesn't pay for places on its leaderboard.</returns>
     public EventLeaderboardBracket[]? GetEventBrackets(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
         ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 
-    /// <returns>None where an event's rewards do not come from points.</returns>
+    /// <returns>Null if the event's rewards don't depend on points.</returns>
     public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
         ? Array.Find(mLocalData.LadderRewards, ladder => ladder.id == championship.rewardID) : null;
 
@@ -196,12 +199,12 @@ public sealed class EventManager
         return CarRenderManager.instance.GetLivery(liveries.FirstOrDefault(livery => !InventoryManager.IsLiveryOwned(livery), liveries.FirstOrDefault(-1)));
     }
 
-    /// <summary>In stars.</summary>
+    /// <summary>What the livery costs in stars, the event's currency; null if it isn't for sale.</summary>
     public static int? PriceOf(LiveryPropertiesEntry? livery) => Sold.FirstOrDefault(item => item.bundle!.Li!.Contains(livery?.ID ?? -1))?.eventCurrencyPrice;
 
     private static IEnumerable<StoreItem> Sold => Game.instance.storeManager.GetStoreItems(GameEnums.StoreSections.Event).Where(item => item.bundle?.Li is { Count: > 0 });
 
-    /// <summary>One for each of its days, or a single one.</summary>
+    /// <summary>The circuits of an event that has another one each day; empty for any other event.</summary>
     public List<Circuit> GetCircuits() => GetEventChampionshipData() is { raceRotation: EventRaceRotationType.Daily } championship
         ? [.. championship.races.Select(race => Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)).OfType<Circuit>()] : [];
 
@@ -223,7 +226,7 @@ public sealed class EventManager
     public bool CanUpdateLeaderboards(bool force) =>
         force || mLastLeaderboardUpdateTime < 0 || Clock.RealTime - mLastLeaderboardUpdateTime >= leaderboard_duration_interval_sec;
 
-    /// <param name="action">Hears whether the board is a new one.</param>
+    /// <param name="action">Gets whether the leaderboard was updated.</param>
     public void TryRefreshLeaderboardsAsync(Action<bool>? action, bool force)
     {
         if (IsSyncingLeaderboards) Debug.Log("TryRefreshLeaderboardsAsync -> Another Request is Running - Check IsSyncingLeaderboards Beforehand");
@@ -261,7 +264,7 @@ public sealed class EventManager
         return rows;
     }
 
-    /// <summary>What the places on the board are paid, or the points; nothing where these are stars.</summary>
+    /// <summary>What places on the leaderboard win, or points; empty for an event whose rewards are bought with stars.</summary>
     public IReadOnlyList<BoardBracket> GetBoardBrackets()
     {
         if (mEventData is not { data.id: var id }) return [];

@@ -20,11 +20,11 @@ public sealed class FacebookFriendsManager
         then?.Invoke(friends);
     }, error: otherwise);
 
-    /// <summary>For each new player whom a friend brings along.</summary>
+    /// <summary>The reward for each new player whom somebody has invited.</summary>
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
-    /// <summary>Somebody whom the player has brought along has come somewhere meanwhile.</summary>
+    /// <summary>Notifies the player if people whom he has invited have earned him a reward since the last time.</summary>
     public static void CheckForPay()
     {
         if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought);
@@ -38,6 +38,6 @@ public sealed class FacebookFriendsManager
         dialog.Show(Payout.Take(pay.Rewards, null), Localisation.With(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, waits: true);
 
-    /// <summary>The backend decides whether this player is new.</summary>
+    /// <summary>Tells the backend who has invited this player. It decides whether he counts as new.</summary>
     public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

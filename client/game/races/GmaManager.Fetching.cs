@@ -13,13 +13,13 @@ public sealed partial class GmaManager
     private int mProfilesToLoad;
     private Action? mAnswered;
 
-    /// <summary>Counting votes holds nothing up.</summary>
+    /// <summary>Whether data is being loaded that others have to wait for. That doesn't include the vote counts.</summary>
     public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
 
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
-        // A new ban is told before the day's present.
+        // Holds other notifications back, so that a new ban is announced before the daily reward.
         if (type != FetchType.VoteCounts) mAnswered ??= Game.instance.popupNotificationQueue?.Expect();
         mFetching[(int)type] = true;
         switch (type)

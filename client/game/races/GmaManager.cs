@@ -44,7 +44,7 @@ public sealed partial class GmaManager
     private static int Series => Game.instance.player?.playerChampionshipData?.currentSeriesID ?? -1;
     private static DateTime Local(long serverTime) => ServerTime.GetCorrectedLocalTimeOffset(serverTime);
 
-    /// <summary>One of this player's own picks for the top tier is still open.</summary>
+    /// <summary>Whether the player still has to choose a strategy that will be banned in the top tier.</summary>
     public bool mPlayerCanSelectT7Stat { get; private set; }
 
     // ---- Set-up ----
@@ -161,7 +161,7 @@ public sealed partial class GmaManager
     {
         if (needsFetch)
         {
-            // A schedule that names no ban for now still has none a frame later.
+            // If the schedule has no ban for now, it won't have one in the next frame either, so ask at most once a minute.
             if ((Now - mLastFetch).Duration() < TimeSpan.FromMinutes(1)) return;
             mLastFetch = Now;
             FetchData(FetchType.TitleData);
@@ -175,7 +175,7 @@ public sealed partial class GmaManager
         OpenPage?.Refresh();
     }
 
-    /// <summary>The player looks at the votes just now.</summary>
+    /// <summary>The page with the votes; null if it isn't open.</summary>
     private static GMAOverviewScreen? OpenPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
 
     // ---- What is banned ----
@@ -211,7 +211,7 @@ public sealed partial class GmaManager
             && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)place.highestClass))];
     }
 
-    // ---- Questions of the pages ----
+    // ---- For the pages ----
 
     public bool IsCurrentBanValid(BanType kind) => kind == BanType.Public ? IsValid(mCurrentPublicBanEvent) : IsValid(mCurrentT7BanEvent);
     public VoteState GetCurrentVoteState(BanType kind) => mStateData[(int)kind].VoteState;
@@ -254,7 +254,7 @@ public sealed partial class GmaManager
         {
             if (Refused(reply))
             {
-                // Others were faster. Nobody is kept from racing for a ban that he can't choose any more.
+                // Other players were faster. The new schedule shows that this player has nothing to choose any more; otherwise he couldn't race.
                 FetchData(FetchType.TitleData);
                 return;
             }
@@ -285,7 +285,7 @@ public sealed partial class GmaManager
         BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), waits: true);
     }
 
-    /// <summary>A vote that the server turned down has not been cast. What it says has nothing in it otherwise.</summary>
+    /// <summary>Whether the server has refused a vote. If it accepts one, its reply is empty.</summary>
     private static bool Refused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
 
     public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), waits: true);

@@ -31,7 +31,7 @@ public sealed class PlayerChampionship
     /// <summary>The race that the player has entered, or −1.</summary>
     public int raceIndex { get; set; } = -1;
 
-    /// <summary>The last one that was driven, also before the game started.</summary>
+    /// <summary>The last race that was driven, even if that was before the game was started.</summary>
     public int drivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
@@ -89,7 +89,7 @@ public sealed class PlayerChampionship
             return;
         }
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
-        // Every answer brings the parts; if one did not, the player would stand there without any.
+        // Every answer should contain the car's parts. If one doesn't, the old ones stay: otherwise the player would have none.
         if (result.CarParts != null) Game.instance.partsManager.SetPartsData(result.CarParts);
 
         var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;
@@ -135,7 +135,7 @@ public sealed class PlayerChampionship
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }), priority: PlayFabUtils.Priority.High);
 
-    /// <summary>The entry fee of the trial is due when it ends.</summary>
+    /// <summary>Ends the guided races, so that the player can join the first series. The entry fee for the guided races is only paid now.</summary>
     public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
         if (result.MN is { } money)
@@ -209,7 +209,7 @@ public sealed class PlayerChampionship
         RefreshCachedChampionshipData();
     }
 
-    // ---- Questions ----
+    // ---- Queries ----
 
     public bool IsChampionshipLocked(int series, ChampionshipData.ChampionshipClass inClass)
     {
@@ -222,7 +222,7 @@ public sealed class PlayerChampionship
     public bool IsRaceLockedInCurrentChampionship(int index) =>
         mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
 
-    /// <summary>The race that was opened last and not driven yet; none once all of them were.</summary>
+    /// <summary>The race that was opened last and not driven yet; null once all have been driven.</summary>
     public int? newRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
         && mChampionshipData.Driven(championship) is var next && next < championship.Races.Count ? next : null;
 

@@ -26,7 +26,7 @@ public sealed class PlayerRank
     public int numWeeklyRaces { get => this["WeeklyRaces"]; set => this["WeeklyRaces"] = value; }
     public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
-    /// <summary>Of the total, those of the first steps.</summary>
+    /// <summary>How many of all races were guided ones, during the first steps.</summary>
     public int numGuidedRaces => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
     public int wins { get => this["Wins"]; set => this["Wins"] = value; }
@@ -48,7 +48,7 @@ public sealed class PlayerRank
 
     public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        // A week that has just begun is left out.
+        // The backend doesn't send this number while there are no races in the new week.
         numWeeklyRaces = 0;
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
@@ -79,7 +79,7 @@ public sealed class PlayerRank
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
     public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
-    /// <summary>None below the top tier and at its highest rank.</summary>
+    /// <summary>Null below the top tier, and at the highest rank.</summary>
     public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>

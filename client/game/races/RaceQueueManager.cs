@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Races start when their slot on the clock comes. Whoever has paid waits here; five seconds before the slot the countdown
-/// shows, then the game leads to the race.
+/// Races start at fixed times. A player who has paid the entry fee waits here. Five
+/// seconds before the start the countdown appears, and then the game leads to the race.
 /// </summary>
 public sealed class RaceQueueManager : IGroupLeaveActionHandler
 {
@@ -30,7 +30,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public Circuit? GetEnteredCircuit() => waitsFor is { } mode ? GetCircuitOf(mode) : null;
 
-    /// <summary>Where such a race is held now. An exhibition's place is drawn when it begins.</summary>
+    /// <summary>The circuit of the next race of this kind; null for an exhibition, whose circuit is drawn when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
         GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
@@ -42,8 +42,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mRaceOfClock;
 
     /// <summary>
-    /// The clock goes through all races of a championship. But on his own machine a player drives them one after the other: the clock would
-    /// have him wait for the new one, bring him to the same place again and again, and to another one than he has prepared for.
+    /// The index of the championship's next race. Online, the time decides, because a championship's
+    /// races start in turn. On his own machine a player drives them in order: by the time, he would have
+    /// to wait for a new race, get the same one again and again, or another one than he has prepared for.
     /// </summary>
     public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
         ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count : mRaceOfClock;
@@ -63,10 +64,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
 
-    /// <summary>What the player hears when the fee comes back the next time.</summary>
+    /// <summary>The text with which the player is told of the next refund.</summary>
     public string refundReason { get; private set; } = Texts.RaceFeeReturned;
 
-    /// <summary>What the race has cost that the team entered last; none once it was given back.</summary>
+    /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
     public PaidFee? paidFee { get; set; }
 
     // ---- Slots ----
@@ -114,8 +115,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
-    /// In how many seconds a race of that kind can be entered: 0 when one can be now, none when no more is held today. Nobody gets into a
-    /// race in the last seconds before its start.
+    /// Seconds until a race of this kind can be entered: 0 if one can be entered now, null if
+    /// there are no more today. Races can't be entered in the last seconds before their start.
     /// </summary>
     public int? GetTimeToEntry(GameModes mode)
     {
@@ -123,14 +124,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         switch (mode)
         {
             case GameModes.Championship when startsUntilOpenRace > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
-            // In the top tier the day's turn changes the circuits: another race would be held than he has seen.
+            // In the top tier the circuits change at the daily reset, so the player would get another race than the one he has seen.
             case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
             case GameModes.Event when !Game.instance.eventManager.HasRaceLeft(): return Game.instance.eventManager.GoesOnTomorrow ? Whole(day) : null;
             case GameModes.Tournament when !Game.instance.tournamentManager.HasStartLeft: return null;
         }
         return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
-        // Never 0, which would say that it is open: the next start is known only a moment after this one.
+        // Never 0, which would mean that a race can be entered: for a moment after a start, the next one isn't known yet.
         static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 
@@ -152,7 +153,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
     }
 
-    /// <summary>Announced or over, an event has no next race.</summary>
+    /// <summary>Whether there is an event with races now, not one that is only announced or already over.</summary>
     private static bool HasEventRaces => Game.instance.eventManager.IsEventRunning() && Game.instance.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
 
     private void UpdateEventData()
@@ -170,7 +171,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         var wait = Math.Max(1, balance.tournamentWaitTime);
         mNextMastersTournamentTime = NextSlot(wait, out _);
 
-        // Nobody shall race across the day's change.
+        // No tournament race may last beyond the daily reset.
         var tick = TitleDataManager.GetNextDailyTickTime();
         var opens = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
         if (Now <= opens)
@@ -184,7 +185,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Update()
     {
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
-        // Else the next starts would come when the clock is again as far as it was.
+        // After the clock was set back, the next starts have to be computed again: otherwise there would be none until it is as late as before.
         mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
         mLastUpdate = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
@@ -207,7 +208,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
     }
 
-    /// <summary>The championship has other circuits than a moment ago.</summary>
+    /// <summary>Call when the championship's circuits have changed.</summary>
     public void OnCircuitsChanged() => OnNextRaceUpdated?.Invoke();
 
     private bool IsOver(DateTime start) => mIsClockSetBack || Now >= start;
@@ -223,13 +224,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     // ---- In and out of the queue ----
 
-    /// <summary>The fee is paid: from now on the team waits for the start.</summary>
+    /// <summary>Call when the fee is paid: from now on the team waits for the start.</summary>
     public void Enter(GameModes gameMode)
     {
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // An earlier fee has come back with the payment. To be told so at home once more would take the player out of this race.
+        // An earlier fee was refunded with this payment. Its notification would take the player out of this race.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
@@ -264,7 +265,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         Bars?.frontendTopBar.HideRaceCountdown();
         if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
         dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        // Of a race that was free nothing comes back.
+        // There is no fee to refund for a free race, so the text mustn't speak of one.
         var wasFree = paidFee?.WasFree() == true;
         if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
         if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
@@ -304,21 +305,21 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void PayForRace(GameModes gameMode, Action? onPaid)
     {
-        // From a room the way leads only to a race with those who are there.
+        // Members of a lobby can only race against each other, so the player has to leave it first.
         if (PlayWithFriends.IsPlayerInLobby())
         {
             mOnRoomLeft = () => PayForRace(gameMode, onPaid);
             PlayWithFriends.instance.lobbyManager.AskToLeave(this);
             return;
         }
-        // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
+        // Some events lend drivers. For all other races the player's own need a contract, even if the game enters the race by itself.
         var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.HearOfLastRace(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
-            // Another event may have taken its place since the game asked: the player sees it while he waits, or after a refusal.
+            // Another event may have begun since the schedule was loaded. The player sees it while he waits, or after the backend has refused.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });
@@ -326,7 +327,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void OnGroupLeaveComplete() => mOnRoomLeft?.Invoke();
 
-    /// <summary>The computer drives for the player in a match. The start finds it and leads there.</summary>
+    /// <summary>
+    /// Offers to take the player back into a match, where the computer drives
+    /// for him. A restart of the game finds the match and leads there.
+    /// </summary>
     public static void OfferMatch() => GenericConfirmationDialogBox.Ask(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
@@ -389,7 +393,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
     }
 
-    // ---- Tournaments call their players ----
+    // ---- Entering tournament races automatically ----
 
     public void SetTournamentNotifyTime(DateTime time)
     {
@@ -413,7 +417,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
     }
 
-    /// <summary>Enters the race for which the player wants to be called. Nobody is called away from his friends.</summary>
+    /// <summary>Enters the tournament race for which the player has asked to be called, unless he is in a lobby with friends.</summary>
     public void FollowCall()
     {
         if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
@@ -425,7 +429,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         Enter(GameModes.Tournament);
         if (UI is { } ui)
         {
-            // A room of friends would keep him from the race.
+            // Close these pages: from the second one the player could open a lobby, which would keep him from the race.
             if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
             {
                 ui.dialogBoxManager.CloseAll();

@@ -18,7 +18,7 @@ public sealed class SeriesManager
         mFinalSeriesId = series.Count == 0 ? int.MinValue : series.Max(entry => entry.ID);
     }
 
-    /// <summary>Asked for every car in every frame of a race, so it leaves nothing behind.</summary>
+    /// <summary>Called for every car in every frame of a race, so it must not allocate memory.</summary>
     public SeriesData? GetSeriesData(int id)
     {
         if (mData == null) return null;
@@ -96,7 +96,10 @@ public static class LadderExtensions
         public Sprite? GetClassMedalSprite() => ClassMedal(championship.Class);
     }
 
-    /// <summary>Each class opens its cards when it is done: those of the top class come in the next series. What everybody has from the start is nothing new.</summary>
+    /// <summary>
+    /// The cards that a series unlocks. A class unlocks its cards when it is completed, so those of
+    /// the top class belong to the next series. Cards that everybody has from the start are left out.
+    /// </summary>
     private static List<T> OpenIn<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [
         .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),

@@ -1,4 +1,4 @@
-/// <summary>The rainy days that a race can get.</summary>
+/// <summary>The weather curves that a wet race can have.</summary>
 public sealed class WeatherManager
 {
     private WeatherCurves? mWeatherCurves;

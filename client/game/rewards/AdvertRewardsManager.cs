@@ -31,12 +31,12 @@ public sealed class AdvertRewardsManager
             : index == next ? AdvertRewardState.Ready : AdvertRewardState.Locked;
     }
 
-    /// <summary>As long as no configuration brings any, nothing speaks of them.</summary>
+    /// <summary>Whether there is still a reward for watching an advert. Unless the configuration contains some, no page mentions them.</summary>
     public bool IsAnyAdRewardAvailable() => TryGetNextAdvertRewardDataEntry() != null;
     public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
 
-    /// <summary>Shows the next card and brings what it is worth.</summary>
-    /// <param name="done">Gets what it brought; nothing for who closed it early.</param>
+    /// <summary>Shows the next advert and collects its reward.</summary>
+    /// <param name="done">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
     public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
     {
         if (watched) ClaimAdvertReward(GetNextAdIndex(), done);

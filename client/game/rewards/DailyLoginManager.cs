@@ -5,7 +5,7 @@ public enum DailyLoginFreeRewardState { Normal, Active, Locked, Complete }
 
 public enum DailyLoginAdRewardState { Normal, Active, Locked, Complete, Unavailable }
 
-/// <summary>The present of each day. The backend keeps the player's place in the row of seven; a day that is missed moves nothing.</summary>
+/// <summary>The daily rewards. The backend stores which of the seven the player gets next; a day that he misses changes nothing.</summary>
 public sealed class DailyLoginManager
 {
     private const float checkIntervalSec = 360;
@@ -14,7 +14,7 @@ public sealed class DailyLoginManager
     private double mLastCheck = -1;
 
     public bool hasRewards => GetDailyRewardsData()?.data.ContainsKey(Series) == true;
-    /// <summary>As long as the backend hasn't said otherwise there is something to be had.</summary>
+    /// <summary>Whether a reward can be collected; true until the backend says otherwise.</summary>
     public bool isReadyToClaim => mData?.readyToClaim != false;
     public DailyLoginCheckStatusResult? GetDailyLoginCheckStatusResult() => mData;
 
@@ -24,7 +24,7 @@ public sealed class DailyLoginManager
 
     public static DailyLoginRewardsData? GetDailyRewardsData() => Game.instance.titleDataManager.dailyLoginRewardsData;
 
-    /// <summary>What a day of the player's series brings. Some have nothing.</summary>
+    /// <summary>The reward for a day in the player's series; null if that day has none.</summary>
     public static GlobalPlayerReward? GetReward(int day, DailyLoginPathType path = DailyLoginPathType.Free) =>
         GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(entry => entry.path == path && entry.dayIndex == day)?.reward;
 
@@ -38,7 +38,7 @@ public sealed class DailyLoginManager
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
-            // Who has the row before him sees it there.
+            // If the page with the rewards is open, it shows the change; otherwise the player is notified.
             if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
             else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
@@ -46,7 +46,7 @@ public sealed class DailyLoginManager
         }, answered);
     }
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
     public void Claim(Action<Payout?> done)
     {
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
@@ -54,7 +54,7 @@ public sealed class DailyLoginManager
             Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
             if (!reply.claimed)
             {
-                // Somebody else has had it, or the day has turned in between: which one is next doesn't say what has become of this one.
+                // The reward was collected elsewhere, or a new day has begun meanwhile. The reply doesn't say which, so ask for the status again.
                 TryCheckStatus(true, () => done(null));
                 return;
             }
@@ -66,7 +66,7 @@ public sealed class DailyLoginManager
         }, () => done(null), waits: true);
     }
 
-    /// <summary>The second present of a day, for a sponsor's card; there are none unless a published configuration brings some.</summary>
+    /// <summary>The state of a day's second reward, for watching an advert. There are none unless a published configuration brings some.</summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
         if (!HasAdRewards || Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
@@ -77,7 +77,7 @@ public sealed class DailyLoginManager
 
     public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
-    /// <param name="done">Gets what it brought; nothing for who closed the card early.</param>
+    /// <param name="done">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
     public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
     {
         if (!watched)
@@ -96,7 +96,7 @@ public sealed class DailyLoginManager
         : day < status.currentDailyIndex || day == status.currentDailyIndex && status.claimedDay ? DailyLoginFreeRewardState.Complete
         : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
 
-    /// <summary>Also when its present has been collected.</summary>
+    /// <summary>Whether this is today's reward, even if it has been collected.</summary>
     public bool IsToday(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
 
     public static bool ShowRewards()
@@ -106,7 +106,7 @@ public sealed class DailyLoginManager
         return true;
     }
 
-    /// <summary>The game may stay open overnight.</summary>
+    /// <summary>Notices the daily reset, because the game may stay open overnight.</summary>
     public void Update()
     {
         if (mLastCheck < 0 || Game.instance.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;

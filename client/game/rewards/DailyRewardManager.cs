@@ -1,10 +1,10 @@
-/// <summary>When everything that comes once a day comes next.</summary>
+/// <summary>The time left until the next daily reset.</summary>
 public sealed class DailyRewardManager
 {
     private DateTime mLocalRefreshTime = DateTime.MaxValue;
 
     public void RestartTime() => mLocalRefreshTime = TitleDataManager.GetNextDailyTickTime();
 
-    /// <summary>Below nought once the day has turned; it doesn't go on by itself.</summary>
+    /// <summary>Negative after the daily reset, until <see cref="RestartTime"/> is called.</summary>
     public TimeSpan GetTimeLeft() => mLocalRefreshTime - Services.Current.Clock.UtcNow;
 }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Shows the player to those he races with, or no longer, and brings what is given for the first time.</summary>
+/// <summary>Makes the player visible to those he races with, or invisible again, and collects the reward for the first time.</summary>
 public sealed class FacebookRewardsManager
 {
     private static UserDataManager User => Game.instance.userDataManager;
@@ -8,7 +8,7 @@ public sealed class FacebookRewardsManager
 
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
-    /// <summary>Somebody who was linked when the game was closed has his reward still coming.</summary>
+    /// <summary>Offers the reward again if the game was closed before the player had collected it.</summary>
     public void Start()
     {
         if (!canLink && !User.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
@@ -17,11 +17,13 @@ public sealed class FacebookRewardsManager
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    /// <summary>The first of what is offered; none when nothing is.</summary>
+    /// <summary>The reward for becoming visible; null if the configuration has none.</summary>
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
-    /// <summary>Friends see each other: whoever wants to look at his own is first asked to be seen.</summary>
+    /// <summary>
+    /// Opens the page with the player's friends. Friends see each other, so a player who isn't visible yet is asked for that first.
+    /// </summary>
     public void OpenFriends(Action show, Action leave)
     {
         if (!canLink) show();
@@ -54,7 +56,7 @@ public sealed class FacebookRewardsManager
         Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount);
     });
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
     public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
         if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;

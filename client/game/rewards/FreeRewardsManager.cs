@@ -17,11 +17,11 @@ public sealed class FreeRewardsManager
     public FreeRewardState GetFreeRewardState() => playerData == null ? FreeRewardState.Unavailable
         : IsInCooldown() ? FreeRewardState.Collected : CanClaim() ? FreeRewardState.Ready : FreeRewardState.Unavailable;
 
-    /// <summary>What the player's series brings.</summary>
+    /// <summary>The rewards in the player's series.</summary>
     public static IReadOnlyList<GlobalPlayerReward> GetRewards() =>
         Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
     public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
     {
         var payout = reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;

@@ -25,7 +25,7 @@ public sealed record TrainingData(int id, string description, TrainingDifficulty
     public int GetCost(int rarity) => rarityCosts.ElementAtOrDefault(rarity);
 }
 
-/// <param name="level">That the upgrade leads to.</param>
+/// <param name="level">The level to which the upgrade leads.</param>
 public sealed record TrainingUpgradeCost(TrainingFacilityType facility, int level, int cost);
 
 /// <summary>Tasks for a day and for the training of a card. The career has its sponsors' objectives instead: nobody hands these out yet.</summary>
@@ -82,7 +82,7 @@ public sealed class ObjectiveManager
 
     // ---- The day's tasks ----
 
-    /// <summary>The backend has drawn them. One that this version doesn't know is left out.</summary>
+    /// <summary>Call when the backend has drawn the day's tasks. Those that this version doesn't know are left out.</summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> drawn)
     {
         currentDailyObjectives.Clear();
@@ -139,7 +139,7 @@ public sealed class ObjectiveManager
 
     public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(training => training.id == id);
 
-    /// <summary>One of each difficulty, as far as the first three have it.</summary>
+    /// <summary>One goal of each difficulty out of the first three; null where they have none.</summary>
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));

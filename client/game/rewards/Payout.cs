@@ -2,8 +2,9 @@ using Career;
 using Reason = TallyhornManager.VCEarningEvent;
 
 /// <summary>
-/// What the backend has granted. Whatever comes to the player comes through here: into the wallet, among the materials, the
-/// looks, the liveries, the cars and the cards. Balances are those of the answer. What is new stays here, to be shown.
+/// Rewards that the backend has granted. All of them pass through here: <c>Take</c> adds them
+/// to the player's currencies, materials, cosmetics, liveries, cars and cards, and returns
+/// what was new, so that it can be shown. Balances are taken from the backend's answer.
 /// </summary>
 public sealed class Payout
 {
@@ -43,7 +44,7 @@ public sealed class Payout
     {
         var payout = new Payout();
         payout.Add(granted);
-        // The price went off in between: what was won stands among the contents.
+        // The price has changed the balances, too, so the gains are taken from the contents instead.
         Array.Clear(payout._gained);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
         foreach (var reward in granted.Contents) payout.Add(reward, null);
@@ -80,7 +81,7 @@ public sealed class Payout
         return payout;
     }
 
-    /// <summary>Each kind has one who keeps it; the first that takes it has it.</summary>
+    /// <summary>Offers a reward to those that store rewards: the first that accepts its type keeps it.</summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
         var look = LookOf(reward);

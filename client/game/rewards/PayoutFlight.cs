@@ -1,12 +1,12 @@
 using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
-/// <summary>The way of what was won from its place on the page into the wallet.</summary>
+/// <summary>The animation of rewards: icons fly from their place on the page to the balances at its top, which count up.</summary>
 public static class PayoutFlight
 {
-    /// <param name="from">The card, or a row of them.</param>
-    /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
-    /// <param name="amounts">What runs out while the wallet fills up, beside the amounts of reward cells in that row.</param>
+    /// <param name="from">Where the icons start: a reward's card, or a row of them.</param>
+    /// <param name="then">Called once, when the balances have been counted up; at once when nothing flies.</param>
+    /// <param name="amounts">Labels that count down meanwhile, in addition to those of the reward cells below <paramref name="from"/>.</param>
     public static void Fly(this Payout payout, Node from, Action? then = null, params Label[] amounts)
     {
         List<(CurrencyType Type, Particle Icon, int Amount)> paid =
@@ -21,7 +21,7 @@ public static class PayoutFlight
             return;
         }
 
-        // In a row each thing has a place of its own.
+        // In a row, each icon starts at the label that shows its amount.
         List<(Node Node, Label Label)> places =
             [.. from.Below<RewardCell>(alsoInactive: false).Select(static cell => (cell.Node, cell.value)), .. amounts.Select(static label => (label.Node, label))];
         var counts = paid.ConvertAll(one =>
@@ -37,10 +37,10 @@ public static class PayoutFlight
 
     private static string Write(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
 
-    /// <summary>Nothing but a sign stands before it.</summary>
+    /// <summary>Whether a text shows just this amount, at most after an icon or a plus sign.</summary>
     private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
-    /// <summary>In the end it stands there in full again, though paler.</summary>
+    /// <summary>Counts a label down while the balance counts up. In the end it shows the full amount again, at first paler.</summary>
     private static IEnumerator<Wait> RunOut(Label label, CurrencyType type, WalletCount count)
     {
         var (whole, colour, shown) = (label.Text, label.Color, label.Text);

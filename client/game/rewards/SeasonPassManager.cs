@@ -6,8 +6,8 @@ public enum SeasonPassClaimPath { Free, Premium }
 public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 
 /// <summary>
-/// The pass that runs and the player's way along it. The backend counts the races and pays the levels; here both are mirrored,
-/// so that pages show them at once.
+/// The current season pass and the player's progress in it. The backend counts the races
+/// and pays for the levels; both are mirrored here, so that pages show them at once.
 /// </summary>
 public sealed class SeasonPassManager
 {
@@ -24,7 +24,7 @@ public sealed class SeasonPassManager
         mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
         if (mSeasonPassData is not { } pass) return;
-        // Days are counted from the next daily turn, as it stands when they are told.
+        // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(pass.daysUntilStart), TitleDataManager.GetDailyTickTime(pass.daysUntilEnd));
     }
 
@@ -34,7 +34,7 @@ public sealed class SeasonPassManager
         ValidateData();
     }
 
-    /// <summary>Progress belongs to one pass.</summary>
+    /// <summary>Resets the player's progress if it belongs to another pass.</summary>
     public void ValidateData()
     {
         if (mSeasonPassData is { data: var pass } && playerData != null && playerData.seasonPassID != pass.id) playerData = new() { seasonPassID = pass.id };
@@ -75,13 +75,13 @@ public sealed class SeasonPassManager
 
     public (int Reached, int Progress, int Need) Progress => SeasonPassRules.Progress(mSeasonPassData!.data, playerData!.totalValue);
 
-    /// <summary>The level that races lead to now; the last one, once it is reached.</summary>
+    /// <summary>The level that the player is working on, counted from 0; the last one when all are reached.</summary>
     public int Level => Math.Min(Progress.Reached, mSeasonPassData!.data.levels - 1);
 
-    /// <summary>No race leads any further until the next pass.</summary>
+    /// <summary>Whether all levels are reached, so that further races don't count until the next pass.</summary>
     public bool IsComplete => playerData != null && Progress is var (_, done, need) && done >= need;
 
-    /// <summary>What this player gets for a level; none when nothing there is for him.</summary>
+    /// <summary>The player's reward for a level; null when there is nothing for him.</summary>
     public SeasonPassReward? RewardOf(int level, SeasonPassClaimPath path)
     {
         var place = Game.instance.player.playerChampionshipData;
@@ -101,7 +101,7 @@ public sealed class SeasonPassManager
     public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
         GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
-    /// <param name="done">Told once what came of it, with what was paid.</param>
+    /// <param name="done">Called once, with the result and the rewards.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> done)
     {
         var pass = mSeasonPassData!.data.id;

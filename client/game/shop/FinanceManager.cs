@@ -1,8 +1,7 @@
 using Career;
 
 /// <summary>
-/// The wallet: the last balances that the backend reported. Only where the outcome of an action is known already are they
-/// changed here.
+/// The player's balances, as last reported by the backend. They are changed here only when the outcome of an action is already known.
 /// </summary>
 public sealed class FinanceManager
 {
@@ -55,7 +54,7 @@ public sealed class FinanceManager
         SendCurrencyValuesUpdatedEvent();
     }
 
-    /// <summary>Balances, not amounts.</summary>
+    /// <summary>Applies a result whose numbers are the new balances, not the amounts that were added.</summary>
     public void ParsePlayerRewardResult(PlayerRewardResult? result)
     {
         if (result == null) return;
@@ -68,7 +67,7 @@ public sealed class FinanceManager
         SendCurrencyValuesUpdatedEvent();
     }
 
-    /// <summary>An amount that was granted; false when the reward is no currency. An answer that names the new balance is right.</summary>
+    /// <summary>Adds a reward that is a currency; otherwise returns false. If the reward names the new balance, that counts.</summary>
     public bool TryAddRewardResult_Finances(GlobalPlayerResult? result, TallyhornManager.VCEarningEvent? reason = null)
     {
         if (result == null || (uint)result.rewardType >= (uint)mCurrency.Length) return false;

@@ -20,7 +20,7 @@ public sealed class StoreDailyDealsManager
         foreach (var deal in mStoreDeals) deal.RefreshTime = tick.AddDays(deal.DaysRemaining - 1);
     }
 
-    /// <param name="done">Also called when nothing came: what was known stays.</param>
+    /// <param name="done">Called after the update, even if it failed and the old offers stay. Not called if an update is already running.</param>
     public void TryUpdateData(Action? done = null)
     {
         if (mUpdating) return;
@@ -46,13 +46,15 @@ public sealed class StoreDailyDealsManager
 
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
 
-    /// <summary>What has ended is gone at once, also while nobody answers who would bring the next one.</summary>
+    /// <summary>
+    /// Whether an item is part of an offer that still lasts. It ends on time, even while the backend can't be reached for the next one.
+    /// </summary>
     public bool IsItemPartOfDealActive(StoreItem? item) => Find(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 
     public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
     public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
 
-    /// <summary>How many offers the player could take, until he has been in the shop that day.</summary>
+    /// <summary>How many offers the player can buy; 0 once he has been in the shop that day.</summary>
     public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.DealsDay, -1) == Today ? 0
         : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
 

@@ -4,7 +4,7 @@ using Sections = Career.GameEnums.StoreSections;
 /// <summary>Something for sale: what it costs and what is in it.</summary>
 public sealed class StoreItem(Career.StoreItem item, string store)
 {
-    /// <summary>A price that is about to go says nothing any more.</summary>
+    /// <summary>Seconds before the end of a sale in which its price isn't shown any more.</summary>
     private const double LastSeconds = 10;
 
     private readonly StoreItemDetails _details = JsonHelper.FromJson<StoreItemDetails>(item.CustomData);
@@ -23,7 +23,7 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     public int tokensPrice => Price(CurrencyType.Tokens);
     public int eventCurrencyPrice => Price(CurrencyType.EventCurrency);
 
-    /// <summary>So many times more is in it than usual.</summary>
+    /// <summary>How many times the usual amount the item contains, shown as "x3"; 0 if there is nothing to show.</summary>
     public int XV => _details.XV;
 
     /// <summary>In per cent; 100 is free.</summary>
@@ -31,7 +31,7 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     public DateTime? saleEndTime => _details.SaleEndTime;
     public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > LastSeconds);
 
-    /// <summary>One price is charged, the first that there is.</summary>
+    /// <summary>The price that is charged: only the first one, if the item has several.</summary>
     public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice) : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
         : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice) : (CurrencyType.Money, 0);
 

@@ -20,13 +20,13 @@ public sealed class StoreManager
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>Both stores have answered. Nobody waits for them long: what is not there yet is asked for again.</summary>
+    /// <summary>Whether both stores have answered. Also true after a while, because a missing answer is requested again later.</summary>
     public bool isReady => mAnswers > 1 || Clock.RealTime - mAskedAt > LongestWait;
 
-    /// <summary>The day has turned, and its materials are still to come.</summary>
+    /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
     public bool isAwaitingMaterials => mMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
 
-    /// <summary>The last attempt to fill the shelves came to nothing.</summary>
+    /// <summary>Whether the last attempt to load a store has failed.</summary>
     public bool isOutOfDate => mSilentStores.Count > 0;
 
     /// <summary>Something on the shelves is new, or has been bought.</summary>
@@ -63,10 +63,10 @@ public sealed class StoreManager
     private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
     {
         mSilentStores.Remove(store);
-        // Deals that have ended are no longer among them.
+        // Remove all items of this store first, because deals that have ended are missing from its answer.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
-        // Whichever answer came last.
+        // The default store's items come first, whichever answer came last.
         foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
         Changed?.Invoke();
         done?.Invoke();
@@ -112,10 +112,10 @@ public sealed class StoreManager
         });
     }
 
-    /// <summary>Its shelves are filled for those who go there.</summary>
+    /// <summary>Loads the event's store, which is only needed once a player opens it.</summary>
     public void OpenEventStore()
     {
-        // Nobody looks for it again later, as for the others.
+        // Unlike the other stores, this one isn't loaded again later, so the request is repeated until it succeeds.
         if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, insists: true);
     }
 
@@ -126,7 +126,7 @@ public sealed class StoreManager
     public IEnumerable<StoreItem> GetPacks(Sections section) =>
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
-    /// <summary>Something was bought elsewhere that also stands here.</summary>
+    /// <summary>Call when something was bought elsewhere that the store also sells.</summary>
     public void RefreshStoreScreen() => Changed?.Invoke();
 
     /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
@@ -148,7 +148,7 @@ public sealed class StoreManager
         }, error =>
         {
             mIsBuying = false;
-            // Whatever was wrong, a price or a deal that has ended: the shelves show how it is now.
+            // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
             if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
                 GetStoreData(item.storeID, () => AskAgain(item, bought));
             else
@@ -159,7 +159,7 @@ public sealed class StoreManager
         }, waits: true);
     }
 
-    /// <summary>Nothing was paid. What is still for sale is offered at its new price.</summary>
+    /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
     private void AskAgain(StoreItem before, Action<Payout>? bought)
     {
         var dialogs = UIManager.instance.dialogBoxManager;

@@ -1,7 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>What of the catalogue is for this player now: by his series, by what he owns and by today's deals.</summary>
+/// <summary>Which items of the catalogue the player can buy now, depending on his series, what he owns and today's deals.</summary>
 public static class StoreShelves
 {
     private static StoreManager Store => Game.instance.storeManager;
@@ -13,7 +13,7 @@ public static class StoreShelves
 
     public static bool IsAvailable(StoreItem item) => StoreManager.ShowAllItems() || (IsOffered(item) && !IsHad(item) && BringsAll(item));
 
-    /// <summary>Bought for good, or as today's deal.</summary>
+    /// <summary>Whether the player owns the item, or has bought it as today's deal.</summary>
     public static bool IsHad(StoreItem item) => Game.instance.inventoryManager.DoesPlayerOwnBundle(item) || Store.dailyDeals.HasPlayerPurchasedDeal(item);
 
     public static bool IsOffered(StoreItem item) => item.IsAvailableForRank(Series) && item.section switch

@@ -17,7 +17,7 @@ public sealed class Transaction
 
     public Type transactionType = Type.Debit;
 
-    /// <summary>What it costs by now, where the price changes while somebody looks at it.</summary>
+    /// <summary>Returns the current costs, if they change while the player looks at them; otherwise null.</summary>
     public Func<Transaction>? byNow;
 
     public Transaction() { }

@@ -12,7 +12,7 @@ public sealed class UpsellData
 }
 
 /// <summary>
-/// Offers that come to the player by themselves, at each start of the game and after so many races as the remote configuration says.
+/// Offers that are shown without being asked for: at each start of the game, and after as many races as the remote configuration says.
 /// </summary>
 public sealed class UpsellManager
 {
@@ -39,7 +39,7 @@ public sealed class UpsellManager
     public void Start()
     {
         mUpsellData = ReadData();
-        // Whoever has something to read is not sold anything on top, also when the news has come first.
+        // A player who gets news isn't shown an offer as well. The news may already have arrived.
         if (CanUpsell(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
@@ -73,7 +73,10 @@ public sealed class UpsellManager
         Queue(Notification.PostRaceBundle);
     }
 
-    /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
+    /// <summary>
+    /// The store section from which to offer something. Groups of sections take
+    /// turns, and chance decides within a group. <c>Count</c> if nothing is for sale.
+    /// </summary>
     public Sections GetUpsellSection(bool boot)
     {
         if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;

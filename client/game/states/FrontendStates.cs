@@ -31,5 +31,5 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
     }
 }
 
-/// <summary>A player who was torn from his friends is on his way back to their room.</summary>
+/// <summary>Takes a player who was cut off from his friends back into their lobby.</summary>
 public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState, EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));

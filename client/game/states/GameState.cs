@@ -46,7 +46,10 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
     public bool ProcessBackButtonInput() => goesBack;
 
-    /// <summary>So long tyres can still be chosen. The circuit's page counts over it, and the one after it begins with the right time.</summary>
+    /// <summary>
+    /// Shows how many seconds are left to choose tyres. The circuit's page shows a
+    /// countdown of its own instead, but the page after it begins with the right time.
+    /// </summary>
     protected static void SetTimer(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
 
     public void StartConnectionCheck() => mCheckConnection = true;
@@ -59,7 +62,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     }
 }
 
-/// <summary>Where the machine starts.</summary>
+/// <summary>The state in which the state machine begins.</summary>
 public sealed class NullState() : GameState(EGameState.Null, goesBack: true);
 
 /// <summary>A phase of a race after its set-up.</summary>
@@ -69,7 +72,7 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
 
     private float mCurrentRefreshRate;
 
-    /// <summary>Races begin on the page on which the lights went out, and are heard.</summary>
+    /// <summary>A race begins on the page that has just shown the start lights, so it needs no other screen.</summary>
     public override FirstScreen GetFirstScreenForState() =>
         this is IRaceState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : base.GetFirstScreenForState();
 
@@ -86,11 +89,11 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
         base.OnExit(inNextState);
         if (this is not IRaceState) return;
         AudioManager.instance.StopCarsAmbience();
-        // Whoever leaves early hears the next piece since the way home has begun.
+        // If the player leaves early, the next piece of music has already begun on his way home.
         if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();
     }
 
-    /// <summary>Where standings matter, they are sorted once a second.</summary>
+    /// <summary>Call in each frame in which standings matter. Sorts them once a second.</summary>
     public void UpdateStandings()
     {
         mCurrentRefreshRate += Clock.Delta;

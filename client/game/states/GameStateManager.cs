@@ -5,7 +5,7 @@ public sealed class GameStateManager
 {
     public enum StateChangeType
     {
-        /// <summary>At the moment at which the state's first screen takes over.</summary>
+        /// <summary>Enters the state at the moment at which its first screen replaces the old one.</summary>
         CheckForFadedScreenChange,
         ChangeInstantly,
         NoScreenChange,
@@ -117,13 +117,16 @@ public sealed class GameStateManager
         Services.Current.RaiseGameStateChanged();
     }
 
-    /// <summary>However a race ended, and whether there was one: whoever is in the menus, or starts anew, has nothing of it left.</summary>
+    /// <summary>
+    /// Clears all that is left of a race. Called whenever the menus open or
+    /// the game restarts, however the race ended and even if there was none.
+    /// </summary>
     private static void OnRaceLeft()
     {
-        // What moves on the pages follows the frames again.
+        // Animations follow the frame time again, not the steps of a race.
         Services.Current.RaceStep = null;
         Services.Current.Audio?.StopCarsAmbience();
-        // It tells how the race went.
+        // This reports how the race went, so it has to come before the race's data is cleared.
         TallyhornManager.OnMatchEnd();
         var game = Game.instance;
         game.raceDataManager.Reset();
@@ -150,11 +153,14 @@ public sealed class GameStateManager
         mCurrentState.AfterSimulation();
     }
 
-    /// <summary>The game closes, or the circuit is gone and the next screen hasn't come yet.</summary>
+    /// <summary>
+    /// Whether a race must not be updated any more, because the game is
+    /// closing, or the circuit is unloaded and the next screen isn't there yet.
+    /// </summary>
     private bool IsLeavingRace => mCurrentState!.IsSimulation()
         && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
 
-    /// <summary>A screen that was asked for in the middle of a fade is refused. The state still has to come.</summary>
+    /// <summary>Repeats a change of state whose screen was refused, because another one was still fading.</summary>
     private void RetryLostChange()
     {
         if (mPendingState is not { } lost || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;

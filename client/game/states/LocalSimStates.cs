@@ -1,16 +1,19 @@
 /// <summary>A race that this machine computes, one phase after the other. Fixed waits give it the pace of a real weekend.</summary>
 public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
-    /// <summary>Unscaled and uncapped, so that no wait drags on while frames are slow.</summary>
+    /// <summary>
+    /// Seconds in this state. They are counted by <see cref="Clock.Delta"/>, not by
+    /// the smooth frame time, so that no wait gets longer while frames are slow.
+    /// </summary>
     protected float mStateTime;
 
     protected static LocalSimManager Host => Game.instance.localSimManager;
 
-    /// <summary>Of the same kind of race.</summary>
+    /// <summary>Enters a state of a race on this machine. In a guided race, that is the guided version of the state.</summary>
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Game.instance.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
-    /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
+    /// <summary>The number by which fixed waits are divided: a quick race shortens them.</summary>
     protected static float Pace => Host.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
@@ -27,7 +30,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         return true;
     }
 
-    /// <summary>When there will be no race the player hears why, gets the fee back and is at home again.</summary>
+    /// <summary>Takes the player home if there can be no race, and refunds his fee. Returns whether it did.</summary>
     protected static bool GiveUpWithoutTeams()
     {
         if (Host.preparationFailure is not { } reason) return false;
@@ -49,7 +52,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
 {
     private const float Wait = 7;
 
-    /// <summary>In which the field comes together.</summary>
+    /// <summary>How many seconds the search for opponents is shown.</summary>
     public static float Seconds => Wait / Pace;
 
     public override void OnEnter(bool fromSave)
@@ -67,7 +70,10 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
         if (IsOver(Seconds)) GoToLoadResources();
     }
 
-    /// <summary>The way home takes a moment, in which the search would come to its end.</summary>
+    /// <summary>
+    /// Cancels the search. Stops its timer as well: going home takes a
+    /// moment, in which the search would otherwise end and start the race.
+    /// </summary>
     public void Cancel()
     {
         mStateTime = float.MinValue;
@@ -87,10 +93,10 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 {
     private const float mTimeForNextState = 6;
 
-    /// <summary>In which the race begins, once everything is loaded.</summary>
+    /// <summary>How many seconds this state takes at least; it waits until the teams are prepared.</summary>
     private static float Seconds => mTimeForNextState / Pace;
 
-    /// <summary>The backend has had its chance by then.</summary>
+    /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
     private const float GivesUpAfter = 60;
 
     public override void OnEnter(bool fromSave)
@@ -98,7 +104,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         if (Game.instance.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         Host.PrepareTeams();
-        // As it was set up: the day's turn may have brought other circuits since.
+        // Use the circuit with which the race was set up, because the daily reset may have changed the championship's circuits since.
         MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
             name = (short)Host.circuit, layout = (short)Host.layout, raceLength = (short)Host.raceLength, rulesetID = (short)Host.rulesetID, weatherCurve = Host.weatherCurve,
@@ -127,7 +133,9 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     /// <summary>Seconds to choose the first tyres in.</summary>
     protected virtual int TyreTime => 30;
 
-    /// <summary>The time runs. Nobody can choose while a lost connection covers the page.</summary>
+    /// <summary>
+    /// Whether the time runs. It stops while the dialog about a lost connection covers the page, because the player can't choose then.
+    /// </summary>
     protected virtual bool IsCounting => NoInternetConnectionDialogBox.IsOnline;
 
     public float mTyreSelectTime { get; private set; } = 20;
@@ -185,7 +193,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         }
         if (ui.currentScreenName == nameof(UIScreenType.QualifyingScreen))
         {
-            // Nobody else waits for the end of the session.
+            // There are no other players to wait for, so the session ends at once.
             mStateTime = Math.Max(mStateTime, mTyreSelectTime);
             return;
         }
@@ -220,7 +228,7 @@ public interface ITyreChoice
 /// <summary>The display that shows the start lights.</summary>
 public interface IGridLights
 {
-    /// <param name="from">0 at the first lamp, 1 at the start: who comes late sees the rest.</param>
+    /// <param name="from">Where to begin, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
     void PlayGridLights(float from = 0);
 }
 
@@ -257,7 +265,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
 {
     private const float fadedIn = 2, Stays = 7;
 
-    /// <summary>Nobody else waits for the start. A moment is left for what the race still needs.</summary>
+    /// <summary>Ends the wait, because there are no other players. Half a second is left, which the race needs to get ready.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();
@@ -282,7 +290,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
 {
     private bool mLightsOut;
 
-    /// <summary>Somebody has something to say before the lights.</summary>
+    /// <summary>Whether the start has to wait, because the tutorial is still explaining something.</summary>
     protected virtual bool IsHeld => false;
 
     public override void OnEnter(bool fromSave)
@@ -321,7 +329,10 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
         Game.instance.sessionManager.OnUpdate();
     }
 
-    /// <summary>Nobody waits for a race on this machine, so it stands still behind its menu, and while a lost connection covers it.</summary>
+    /// <summary>
+    /// Whether the race is paused: while its menu is open, and while the dialog about
+    /// a lost connection covers it. There are no other players who would have to wait.
+    /// </summary>
     public virtual bool IsPaused => IsCovered;
 
     public static bool IsCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
@@ -333,7 +344,7 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
         if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
-    /// <summary>The player's race is over, and only others are still on their last lap.</summary>
+    /// <summary>Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.</summary>
     public virtual bool CanSkipRest => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
         && session.view.PlayersCars().All(car => car.HasFinished || car.IsOut);
 
@@ -348,12 +359,15 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
 }
 
-/// <summary>The cars roll on while the result goes up.</summary>
+/// <summary>Lets the cars roll on for a moment while the result is sent.</summary>
 public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEndState) : MultiplayerSessionState(inType)
 {
     private float mStateTime;
 
-    /// <summary>The last car is seen to cross the line a moment after the race has ended with it. For others than his own nobody waits.</summary>
+    /// <summary>
+    /// Seconds before the next page. If the last car is one of the player's, he has
+    /// to see it cross the line, which happens a moment after the race has ended.
+    /// </summary>
     protected virtual float Wait => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
 
     protected virtual void SendResults()

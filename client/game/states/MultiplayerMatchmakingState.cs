@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Gets the player from the front end into a match, or back into the one he was torn from.</summary>
+/// <summary>Takes the player from the menus into a match, or back into the one from which he was cut off.</summary>
 public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
 {
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
@@ -25,7 +25,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         Game.instance.championship.PrepareSimTeams();
         RaceAssets.instance.Begin(null);
         Client.StartData();
-        // Whoever comes back after a restart hands in no team any more, but its power is shown when he chooses tyres.
+        // A player who returns after a restart doesn't submit his team again, but its power is still shown when he chooses tyres.
         if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
         if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
         else Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
@@ -49,7 +49,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         EnterStatus(MatchmakingStatus.None);
     }
 
-    /// <summary>Answers may come in later than that.</summary>
+    /// <summary>Whether the player has cancelled the search or is already elsewhere. Answers that arrive after that are ignored.</summary>
     private bool HasGivenUp => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
 
     private void EnterStatus(MatchmakingStatus inStatus)
@@ -60,7 +60,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         {
             case MatchmakingStatus.ResolveServer: Managers.resolver.Run(OnServerResolveSuccess, () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout)); break;
             case MatchmakingStatus.ServerLogin:
-                // Whoever has just left a room that he could not reach may still be logging in for it.
+                // A login for a lobby that the player couldn't reach may still be running.
                 Managers.serverLoginManager.Stop();
                 Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting);
                 break;
@@ -93,7 +93,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
     }
 
-    /// <summary>Which race it was.</summary>
+    /// <summary>Reads which race the player comes back for.</summary>
     private void OnChampionshipRaceDataResult(DataReply reply)
     {
         try
@@ -137,7 +137,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inError == MatchMakingError.None) return;
         if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
-        // Friends paid nothing: no fee that comes back tells them that their race never began.
+        // A race among friends costs no fee, so no refund would tell the player that his race won't begin.
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {
@@ -159,7 +159,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         switch (news.status)
         {
             case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
-                // Often it comes at once, and the page would only flash.
+                // Often the match is found at once. Wait a moment, because the page would only flash up otherwise.
                 mFieldTimer = ShowsFieldFor;
                 screen.OnMatchFound(ShowsFieldFor);
                 break;

@@ -22,7 +22,10 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         AskAboutServer();
     }
 
-    /// <summary>A silence may be the player's own line: then the match goes on, and he is back in it as soon as the line is.</summary>
+    /// <summary>
+    /// Asks where the match is while its server doesn't answer. If only the player's own
+    /// connection is down, the match goes on, and he is back in it as soon as he is online.
+    /// </summary>
     private void AskAboutServer()
     {
         if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
@@ -31,14 +34,18 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <summary>The player has given the match up.</summary>
     protected virtual bool IsLeaving => false;
 
-    /// <summary>A service that comes back answers all that it was asked meanwhile; the first answer leads away.</summary>
+    /// <summary>
+    /// Whether the player has already left this phase. A backend that can be reached again
+    /// answers all waiting requests at once, and the first answer may have taken him elsewhere.
+    /// </summary>
     private bool IsLeft => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
-    /// When the server is gone, the backend knows by the fee that is the player's again. When the match has ended without him
-    /// or is elsewhere now, the start leads to its result, or back into it.
+    /// Finds out what has become of the match. If the backend holds a fee to refund, the match
+    /// is lost, and the player goes home. If the match has ended without him or has moved to
+    /// another server, the game restarts, which leads to the result or back into the match.
     /// </summary>
-    /// <param name="isOver">The server has said so.</param>
+    /// <param name="isOver">Whether the match server has said that it doesn't know the match.</param>
     public void FindMatch(bool isOver)
     {
         if (Clock.RealTime < _asksAgain) return;
@@ -75,7 +82,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
 /// <summary>Circuit and teams are loaded.</summary>
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
-    /// <summary>The other teams may never come.</summary>
+    /// <summary>Seconds after which the player goes home if the other teams haven't arrived.</summary>
     private const float GivesUpAfter = 90;
 
     private float _time;
@@ -123,7 +130,9 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 /// <summary>Circuit, tyres and qualifying.</summary>
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
 {
-    /// <summary>Later a choice may not reach the server in time; the button closes then, too.</summary>
+    /// <summary>
+    /// Seconds before the end in which the player can't choose tyres any more, because his choice may not reach the server in time.
+    /// </summary>
     private const float LastChoice = 1;
 
     private bool mIsReady, mHasRunOut;
@@ -158,7 +167,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         base.Update();
         Map.Update();
         ShowTime();
-        // Whoever lets the clock run out starts on the tyres that stand there.
+        // If the player lets the time run out, he starts on the tyres that are selected.
         if (!mHasRunOut && Times.GetSecondsLeftToSetupEnd() < LastChoice && UI?.currentScreen is ITyreChoice)
         {
             mHasRunOut = true;
@@ -257,7 +266,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         StartConnectionCheck();
     }
 
-    /// <summary>What is heard is as long as the lights take from then on.</summary>
+    /// <summary>Plays the sound of the start after a second: it lasts as long as the lights take from then on.</summary>
     private static IEnumerator<Wait> StartEngines()
     {
         yield return Wait.Seconds(1);
@@ -290,7 +299,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
 {
-    /// <summary>The match has had its chance to confirm.</summary>
+    /// <summary>Seconds after which the player goes home even if the match server hasn't confirmed that he has left.</summary>
     private const float LeavesAfter = 15;
 
     private bool _isLost;
@@ -336,7 +345,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _leaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        // Behind a dead line the match hears nothing of it. At the next login its server asks.
+        // Without a connection, the match server doesn't receive this order. At the
+        // next login it asks the backend whether the player is still in the match.
         MultiplayerClient.instance.managers.serverLoginManager.SetPlayerToReauth();
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }
@@ -348,11 +358,13 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
-    /// <summary>The server knows no such match. Near its end the player has seen how it went.</summary>
+    /// <summary>
+    /// Call when the server doesn't know the match any more. Near the end of the race the player has seen how it went, so it just ends.
+    /// </summary>
     public void OnMatchLost()
     {
         if (_isLost || !Game.instance.stateManager.IsInState(type)) return;
-        // It has let him go, and its confirmation was lost.
+        // The server has let the player go, but its confirmation was lost.
         if (IsLeaving)
         {
             GoAway();
@@ -391,7 +403,7 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
-        // Behind a line that was held up the last news came after the end.
+        // On a slow connection, the last places may have arrived only after the end of the race.
         Game.instance.sessionManager.TakeLastPlaces();
         Game.instance.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }

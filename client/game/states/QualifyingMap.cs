@@ -7,7 +7,7 @@ public interface IQualifyingState
     float GetPercentTime();
 }
 
-/// <summary>Twenty discs lap the map while the grid is found: the same ones for the same match.</summary>
+/// <summary>The twenty discs that lap the map during qualifying. In one match they move alike for all players.</summary>
 public sealed class QualifyingMap
 {
     public QualifyingVehicleData[] Data { get; private set; } = [];

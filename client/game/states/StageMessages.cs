@@ -3,7 +3,7 @@ public enum GameStateMessageType
     None, MatchMaking_OnStatusChange, Groups_OnStatusChange, LoadResources_OnStatusChange, Setup_OnStatusChange, RaceEnd_OnStatusChange, Count,
 }
 
-/// <summary>News of a match against others for the state that leads it.</summary>
+/// <summary>A message to the current game state about the progress of an online match.</summary>
 public class MultiplayerStageMSG
 {
     public virtual GameStateMessageType messageType => GameStateMessageType.None;

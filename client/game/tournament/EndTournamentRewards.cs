@@ -49,7 +49,7 @@ public sealed class EndTournamentRewards
         }
     }
 
-    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    /// <param name="done">Gets the prizes; null if they couldn't be collected.</param>
     public void CollectTournamentEndAwards(Action<Payout?> done) => BackendCalls.Send(
         server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {

@@ -15,16 +15,19 @@ public sealed class TournamentLeaderboards
     public Board Friends { get; private set; } = new();
     public Board PreviousFriends { get; private set; } = new();
 
-    /// <summary>The tournament of the newer boards.</summary>
+    /// <summary>The number of the tournament to which the newer boards belong.</summary>
     private int mVersion;
 
-    /// <summary>While nobody has raced in the next tournament, the last one counts. It is the newer one until the boards are fetched again.</summary>
+    /// <summary>
+    /// Whether to show the newer boards. Between two tournaments, those of the last one
+    /// are shown. They are the newer ones until the next tournament's have been loaded.
+    /// </summary>
     private bool IsNewerShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
     public Board Shown => IsNewerShown ? Current : Previous;
     public Board ShownFriends => IsNewerShown ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
-    /// <param name="done">Called once, with whether the boards are there; at once when somebody else is asking.</param>
+    /// <param name="done">Called once, with whether the boards are there; at once, with false, if they are already being loaded.</param>
     public void GetLeaderboardsAsync(Action<bool>? done)
     {
         if (isRunning)
@@ -70,7 +73,7 @@ public sealed class TournamentLeaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
-    /// <summary>With what the team has raced today; nobody has while no tournament runs.</summary>
+    /// <summary>A row with the number of races that the team has driven today, if a tournament is running.</summary>
     private static LeaderboardTableEntry Row(Entry entry)
     {
         var (row, tournament) = (Leaderboards.Row(entry), Game.instance.tournamentManager);

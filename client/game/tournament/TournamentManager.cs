@@ -2,8 +2,8 @@ using Career;
 using Clock = Engine.Clock;
 
 /// <summary>
-/// The tournament of these days as the backend has it: which day it is, where it is raced, what the player has done there and
-/// what its shop holds. At the day's turn the game counts on by itself, and then asks until the backend has turned too.
+/// The current tournament: its day, circuits and shop, and what the player has achieved in it. At the daily
+/// reset the game moves on to the next day by itself, and then asks the backend until that has done so, too.
 /// </summary>
 public sealed class TournamentManager
 {
@@ -38,7 +38,7 @@ public sealed class TournamentManager
     public int TotalDays { get; private set; }
     private bool mActive;
 
-    /// <summary>Races are run. Without a circuit for the day there is nothing to run.</summary>
+    /// <summary>Whether the tournament is running and has a circuit for today.</summary>
     public bool TournamentActive => mActive && GetCircuit(DayIndex) != null;
 
     // ---- Loading ----
@@ -82,7 +82,9 @@ public sealed class TournamentManager
 
     // ---- The day's turn ----
 
-    /// <summary>A machine that slept through the turn asks at once.</summary>
+    /// <summary>
+    /// Notices the daily reset, and then asks the backend for the new day. If the machine was asleep at the reset, it asks at once.
+    /// </summary>
     public void Update()
     {
         if (mDailyTick != DateTime.MaxValue && mDailyTick > Now.AddDays(1))
@@ -116,7 +118,10 @@ public sealed class TournamentManager
         TellOfDay();
     }
 
-    /// <summary>The shop's goods change with it, too, and many a page says what can be had there, once the backend has told.</summary>
+    /// <summary>
+    /// Updates the open page for the new day, as soon as the backend has answered
+    /// all requests: many pages show what has changed, like the shop's goods.
+    /// </summary>
     private static void TellOfDay()
     {
         if (UIManager.InstanceExists) Game.instance.Await(Steps());
@@ -139,7 +144,7 @@ public sealed class TournamentManager
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
             if (isNew) Game.instance.endTournamentRewards.CheckForTournamentResults();
-            // Asked a moment before the backend turned, they would tell of yesterday all day.
+            // Update the rest, too. What was requested just before the backend's new day began would otherwise show yesterday's data all day.
             Game.instance.eventManager.TryUpdateData(true);
             Game.instance.seasonPassManager.TryUpdateSeasonPassData(true);
             Game.instance.titleDataManager.TryUpdateT7Data(true);
@@ -174,10 +179,13 @@ public sealed class TournamentManager
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
     public bool HasParticipatedInTournament => HasRacedIn(TournamentID);
 
-    /// <summary>During the countdown: in the one that has just ended.</summary>
+    /// <summary>Whether the player has raced in the current tournament, or during the countdown, in the one that has just ended.</summary>
     public bool HasParticipatedInLastTournament => HasRacedIn(mActive ? TournamentID : TournamentID - 1);
 
-    /// <summary>A race is among the results once its pages have been left, but the boards count it before.</summary>
+    /// <summary>
+    /// Whether the player has raced in a tournament. Includes a race whose result he is still
+    /// looking at: it isn't among the results yet, but the leaderboards already count it.
+    /// </summary>
     private bool HasRacedIn(int tournament) => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament
         || PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament;
 
@@ -196,7 +204,7 @@ public sealed class TournamentManager
     public int GetPointsForPosition(int position) => Points?.PointsFor(position) ?? 0;
     public int GetLowestPointsPosition() => Points?.Points.Count ?? 20;
 
-    /// <summary>Two cars race for a team.</summary>
+    /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
     public int GetBestResult() => GetPointsForPosition(1) + GetPointsForPosition(2);
     public int GetMaxAvailablePointsToCurrentDay() => GetBestResult() * (DayIndex + 1) * NUMBER_RACES_PER_DAY;
 
@@ -204,18 +212,18 @@ public sealed class TournamentManager
 
     private static TournamentLeaderboards Boards => Game.instance.tournamentLeaderboards;
 
-    /// <summary>The board may not know yet of the last race.</summary>
+    /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
     public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0, PointsOfRaces);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
-    /// <returns>None until the player has a place on the tournament's board.</returns>
+    /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
     public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? BracketOn(Boards.Current) : null;
 
-    /// <summary>The same in words.</summary>
+    /// <summary>The player's place in words; "-" if he has none.</summary>
     public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(NameOf(place.bracket)) : "-";
 
-    /// <summary>During the countdown: in the tournament that has just ended.</summary>
+    /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;
 
     private TournamentLeaderboardRewardData? BracketOn(LeaderboardTables.Board board) =>
@@ -249,7 +257,7 @@ public sealed class TournamentManager
     /// <summary>The player can still race today.</summary>
     public bool HasStartLeft => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
-    /// <summary>What the day's turn brings: no next day follows the last one.</summary>
+    /// <summary>The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.</summary>
     public string AfterToday => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>Starts that are left before the day turns.</summary>
@@ -262,7 +270,10 @@ public sealed class TournamentManager
     public TournamentStoreEntry? shortStore => mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
-    /// <summary>On the device's clock. Until the backend's day has turned, too, what it told counts from the turn before.</summary>
+    /// <summary>
+    /// When a shop gets new goods, on the device's clock. Until the backend's new
+    /// day has begun, too, its numbers of days still count from the reset before.
+    /// </summary>
     private DateTime GetStoreChange(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 
     public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChange(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One of the two cars of a team: the place of a driver, a strategy and an engine.</summary>
+/// <summary>One of a team's two cars, with its driver, strategy and engine.</summary>
 public sealed class Car
 {
     private static readonly DriverBalanceData Nobody = new();
@@ -27,7 +27,7 @@ public sealed class Car
 
     public void SetDriver(DriverInventoryItem? inDriver)
     {
-        // Who has just moved to the other car belongs there.
+        // A driver who has just moved to the other car stays in the team.
         if (driver != null && mTeam.GetOtherCar(carIndex).driver != driver) driver.RemoveFromTeam();
         driver = inDriver;
         driver?.PutInTeam(mTeam);
@@ -40,7 +40,7 @@ public sealed class Car
         if (mTeam.IsComplete()) mTeam.RefreshTraits();
     }
 
-    /// <summary>The car in the form that game and backend compute with. An empty place counts nothing.</summary>
+    /// <summary>The car in the form that the rules shared with the backend need. A missing driver or engine counts as zero.</summary>
     public RaceCar ToRaceCar(float pitTime)
     {
         var ids = new List<int>();

@@ -39,7 +39,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
 
     public int GetStatBonus(DriverStat stat) => GetBonusForDriverStat(stat) is var bonus && bonus == TraitBonus.Count ? 0 : (int)GetBonusModifier(bonus);
 
-    /// <summary>Qualifying is over when race traits begin to work.</summary>
+    /// <summary>The bonus with which race traits improve this stat; <c>Count</c> for qualifying, because they only work in the race.</summary>
     public static TraitBonus GetBonusForDriverStat(DriverStat stat) => stat switch
     {
         DriverStat.Overall => TraitBonus.OR,
@@ -56,7 +56,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
     public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(bonus, list);
 
-    /// <summary>Adds those that work in every race from start to end.</summary>
+    /// <summary>Adds the traits with this bonus that have no conditions, and so work throughout every race.</summary>
     public void GetNonConditionTraitsForBonus(TraitBonus bonus, List<TraitModifiers> list)
     {
         if (bonus == TraitBonus.Count) return;
@@ -69,7 +69,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         }
     }
 
-    /// <summary>The same as a sum.</summary>
+    /// <summary>The sum of this bonus over all traits without conditions.</summary>
     public int GetNonConditionBonus(TraitBonus bonus)
     {
         var sum = 0;

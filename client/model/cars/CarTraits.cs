@@ -1,12 +1,12 @@
 using Career;
 using BonusType = StatsTraitBonus.BonusType;
 
-/// <summary>What the three cards of a car carry in traits, and what it does to the car and its driver.</summary>
+/// <summary>The traits of a car's three cards (driver, strategy and engine), and their effect on the car and its driver.</summary>
 public sealed class CarTraits(Car car)
 {
     public CarStatsTraits carStatsTraits { get; } = new();
 
-    /// <summary>There once the team has its other car.</summary>
+    /// <summary>Null until the team's other car exists.</summary>
     public CarRaceTraits? carRaceTraits { get; private set; }
 
     public bool isReady => carRaceTraits != null;
@@ -27,9 +27,9 @@ public sealed class CarTraits(Car car)
 
     public void SetupPreSessionTraits() => UpdateTraits();
 
-    // ---- Which ones ----
+    // ---- The car's traits ----
 
-    /// <summary>Of the driver, the strategy and the engine, whatever kind they are.</summary>
+    /// <summary>Fills the list with the ids of all traits of driver, strategy and engine, whatever their kind.</summary>
     public void CalculateTraitIds(List<int> ids)
     {
         ids.Clear();
@@ -49,7 +49,7 @@ public sealed class CarTraits(Car car)
     public void GetEnabledEngineTraitIds(List<int> ids) => car.engine?.CalculateActiveTraitIDs(ids);
     public void GetEnabledEngineTraits(List<BaseTrait> traits) => car.engine?.CalculateActiveTraitIDs(traits);
 
-    // ---- What they do ----
+    // ---- Their effects ----
 
     public int GetTraitModifier(DriverStat stat) => carStatsTraits.GetStatsTraitModifier(stat) + (carRaceTraits?.GetStatBonus(stat) ?? 0);
     public int GetTraitModifier(CarStat stat) => carStatsTraits.GetStatsTraitModifier(stat);
@@ -89,7 +89,7 @@ public sealed class CarStatsTraits
 
     public void UpdateTraits()
     {
-        // What compares the two cars comes first in lists.
+        // In lists, traits that compare the two cars come first.
         statsTraits = [.. Of(mCar).OrderBy(trait => trait.betterCar == null)];
         otherCarTraits = Of(mTeammate);
     }

@@ -1,6 +1,6 @@
 /// <summary>
-/// A race trait as the game shows it: measured against a car that races now, or ahead of the race against a tyre. What
-/// it does to the cars the simulation works out by itself.
+/// A race trait as the game shows it: whether it is active for a car in the current race or,
+/// before the race, would be on a given tyre. Its effect on the cars is left to the simulation.
 /// </summary>
 public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) : RaceTraitShared(record)
 {
@@ -37,7 +37,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
         };
     }
 
-    /// <summary>None for what is not simply true or false.</summary>
+    /// <summary>Whether a condition holds; null for one that isn't simply true or false.</summary>
     private static bool? GetState(RacingVehicle? vehicle, TraitCondition condition)
     {
         var session = Game.instance.sessionManager;

@@ -8,7 +8,7 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
     {
         mVehicle = inVehicle;
         var ids = new List<int>();
-        // None works in a newcomer's guided races.
+        // In a newcomer's guided races, no trait works.
         if (!Game.instance.localSimManager.isTrial) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
         foreach (var id in ids)
             if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);

@@ -1,6 +1,9 @@
 using BonusType = StatsTraitBonus.BonusType;
 
-/// <summary>What a driver's traits give him while he drives for nobody: only those count that ask for no team or car.</summary>
+/// <summary>
+/// The bonuses that a driver's own traits give him without a team. Only traits
+/// without conditions count, because conditions depend on the team or the car.
+/// </summary>
 public sealed class DriverFreeAgentTraits
 {
     private DriverInventoryItem mDriver = null!;
@@ -22,7 +25,6 @@ public sealed class DriverFreeAgentTraits
         StatsTrait.Collect(mTempTraitIds, statsTraits);
     }
 
-    /// <summary>Cut to whole points before they are added.</summary>
     public int GetStatsTraitModifier(DriverStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.OfDriverStat(inBonus));
 
     public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
@@ -37,7 +39,7 @@ public sealed class DriverFreeAgentTraits
                 TraitModifiers.Add(modifiers, trait, (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
     }
 
-    /// <summary>Traits that lift all six skills alike are shown once.</summary>
+    /// <summary>Lists the traits that raise all six skills alike, which are shown once instead of at each skill.</summary>
     public void GetUIAllStatsModifiers(List<TraitModifiers> modifiers)
     {
         modifiers.Clear();

@@ -1,13 +1,13 @@
 using Career;
 
-/// <summary>Traits, costs and talks.</summary>
+/// <summary>Traits, costs and contract talks.</summary>
 public sealed partial class DriverInventoryItem
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
     // ---- Traits ----
 
-    /// <summary>The trait that he always has: it grows with his trait level.</summary>
+    /// <summary>The id of the trait that the driver always has, at his current trait level; 0 if he has none.</summary>
     public int permanentTrait => data.TraitIds is { Length: > 0 } ids ? ids[Math.Clamp(TraitLevel, 0, ids.Length - 1)] : 0;
 
     public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
@@ -42,7 +42,7 @@ public sealed partial class DriverInventoryItem
         inList.AddRange(ActiveTemporaryTraits().Select(trait => trait.ID));
     }
 
-    // ---- Costs: they hang on his rating without traits ----
+    // ---- Costs: they depend on the driver's rating without traits ----
 
     private int Overall => GetOverallStat(inShowTraitModification: false);
 
@@ -54,10 +54,10 @@ public sealed partial class DriverInventoryItem
     public bool isAtMaxLevel => level >= Title.GetMaxLevelForDriver(data);
     public bool canUpgradeForInventoryUpgradeCount => !isAtMaxLevel;
 
-    /// <summary>Only where the screen shows upgrades at all.</summary>
+    /// <summary>Whether to offer an upgrade; false on screens that don't show upgrades.</summary>
     public bool canUpgrade => UIManager.InstanceExists && UIManager.instance.currentScreen?.navBarSettings is { showUpgrade: true } && !isAtMaxLevel;
 
-    /// <summary>His skills have changed in a new version of the game, so placing the points anew costs nothing.</summary>
+    /// <summary>Whether the driver's skill points can be redistributed for free, because a new version of the game has changed his skills.</summary>
     public bool IsFreeRespec() => version < data.Version;
 
     // ---- Contract ----
@@ -69,40 +69,46 @@ public sealed partial class DriverInventoryItem
     public int contractRenewalCost => GetContractRenewalCost();
     public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
 
-    /// <summary>Without drivers there is no race that could pay for them, so a team that has run dry pays what is left.</summary>
+    /// <summary>
+    /// The price of a renewal. A team that has neither the money nor the tokens to buy
+    /// some pays what it has left, because without drivers it couldn't earn anything.
+    /// </summary>
     private int RenewalPrice => EntryFees.Affordable(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
     private bool GivesIn => contractRunOut && RenewalPrice < contractRenewalCost;
 
     public bool willRenewContract => mState.Renew || GivesIn;
 
-    /// <summary>For how many races he signs, and signs anew.</summary>
+    /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
-    /// <summary>What a team pays that has run dry hangs on what the last contract left.</summary>
+    /// <summary>The price is calculated again until it is paid, because a team that is short of money pays what it has left.</summary>
     public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, byNow = () => renewal };
 
-    /// <summary>None while he will not talk at all.</summary>
+    /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     public bool WillDriverNotSign(int tier, int champ_class) => !GivesIn && (data.Removed || patience < 1 && !willRenewContract
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
-    /// <summary>Nor by any other terms.</summary>
+    /// <summary>Whether the player can't sign this driver on any terms.</summary>
     public bool WillDriverNotSign() => WillDriverNotSign(Place.currentSeriesID, (int)Place.highestClass);
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
-    /// <summary>Nothing hangs on this copy.</summary>
+    /// <summary>Whether no contract talks are under way with this copy of the card.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 
-    /// <summary>What he must be offered at least; 0 when nobody talks to him.</summary>
+    /// <summary>The rating that an offer needs for the driver to accept it; 0 without contract talks.</summary>
     public int dealPoint => mState.DealPoint;
 
-    /// <summary>From which offer on he signs.</summary>
+    /// <summary>The rating from which the driver accepts an offer; 0 for the first signing of a career.</summary>
     public int signsFrom => DriverContracts.IsFirstSigning ? 0 : dealPoint;
 
-    /// <summary>He has said yes and not heard yet whose car he gets. Older careers still wait for some who have refused other terms since.</summary>
+    /// <summary>
+    /// Whether the driver has accepted an offer, and the player still has to choose his car. In older
+    /// careers, <see cref="inHiringState"/> can also be set for a driver who has refused other terms since.
+    /// </summary>
     public bool waitsForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= signsFrom);
 
     public IReadOnlyList<int> dealOffer => mState.DealOffer;

@@ -2,8 +2,8 @@ using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// A driver's card: who he is by the balance data, and what this copy has become. Cards that the player doesn't own and
-/// those of opponents are made from an id or from a deck.
+/// A driver's card: the driver himself, from the balance data, and how this copy has developed.
+/// Cards that the player doesn't own, and those of opponents, are made from an id or a deck.
 /// </summary>
 public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 {
@@ -54,9 +54,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mData = Game.instance.balanceDataManager.GetDriverBalanceData(mItemId);
     }
 
-    // ---- What the copy has become ----
+    // ---- How this copy has developed ----
 
-    /// <summary>All that the server keeps with the card; shared rules compute with it.</summary>
+    /// <summary>Everything that the backend stores with the card. The rules shared with the backend use it, too.</summary>
     public DriverCardState state => mState;
 
     public int level { get => mState.Level; set => mState.Level = value; }
@@ -89,7 +89,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
     }
 
-    /// <summary>A reply about his contract changes what it names.</summary>
+    /// <summary>Takes over the values that the backend's reply contains; all others stay as they are.</summary>
     public void UpdateContractData(DriverContractResult contract_data)
     {
         mState.Patience = contract_data.Patience ?? mState.Patience;
@@ -100,7 +100,6 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mState.Renew = contract_data.WillRenew ?? mState.Renew;
     }
 
-    /// <summary>What an upgrade made of him.</summary>
     public void OnUpgraded(UpgradeResponse upgrade)
     {
         mState.Level++;
@@ -142,22 +141,22 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
             : GetOwnOverall();
     }
 
-    /// <summary>It is shown up to the end of its bar, though the race counts what lies above.</summary>
+    /// <summary>The rating is shown up to the end of its bar, although the race also counts what lies above that.</summary>
     private static int Rating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
     private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);
     private static int Sum(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
 
     /// <summary>
-    /// What he brings to any team. Drivers are compared by it: what strategy, team-mate and headquarters add, whoever takes
-    /// his place gets too.
+    /// The skill that the driver has in any team. Drivers are compared by it, because another
+    /// driver in his place would get the same bonuses from strategy, team-mate and headquarters.
     /// </summary>
     public int GetOwnStat(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
     public int GetOwnOverall() => Rating(Mean(GetOwnStat) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 
-    /// <summary>Steps towards the next point of his rating, of six.</summary>
+    /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
     public int GetOverallStatSubLevel() => Sum(stat => GetStat(stat)) % StatCount;
 
     public int GetQuality(bool include_modifiers) => DriverBalanceData.QualityOf(GetOverallStat(include_modifiers));

@@ -4,10 +4,7 @@ using Country = Nationality.Country;
 /// <summary>Gives new people names that fit where they come from.</summary>
 public sealed class NameBuilder
 {
-    /// <summary>
-    /// Names that are jokes when said aloud, or that nobody should have to wear. Without a last name the first name is
-    /// blocked altogether.
-    /// </summary>
+    /// <summary>Names that are jokes when said aloud, or that nobody should have. An empty last name blocks the first name altogether.</summary>
     private static readonly (string First, string Last)[] mBlockedNames =
     [
         ("Adolf", ""), ("Adolfo", ""), ("Benito", ""), ("Dick", ""), ("Fanny", ""), ("Randy", ""), ("Willy", ""), ("Osama", ""),
@@ -19,7 +16,7 @@ public sealed class NameBuilder
         ("Mona", "Lisa"), ("Bo", "Ring"), ("Ming", "Ming"), ("Min", "Min"), ("Bin", "Bin"), ("Song", "Song"), ("An", "An"),
     ];
 
-    /// <summary>A country's files: surnames come from one of them, first names from another draw.</summary>
+    /// <summary>Countries whose names come from several files. One file is drawn for the surname, and one for the first name.</summary>
     private static readonly Dictionary<Country, Func<string>> Mixed = new()
     {
         [Country.Aruba] = () => Either("Netherlands", "Colombia"),
@@ -46,7 +43,7 @@ public sealed class NameBuilder
         [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : Either("India", "Kenya"),
     };
 
-    /// <summary>File, then the countries that share it. A country that is not listed has a file of its own name.</summary>
+    /// <summary>Each line names a file, then the countries that share it. A country that isn't listed has a file of its own.</summary>
     private const string Shared = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe
         Bosnia BosniaandHerzegovina
@@ -122,7 +119,7 @@ public sealed class NameBuilder
         else mNames = CountryNamesObject.Load(FileOf(country));
     }
 
-    /// <summary>Everybody from nowhere is English.</summary>
+    /// <summary>The file with a country's names; England's for an unknown country.</summary>
     public static string FileOf(Country country) =>
         !Enum.IsDefined(country) || country == Country.Count ? "England" : Files.GetValueOrDefault(country.ToString(), country.ToString());
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>People who did not exist a moment ago: applicants and fans.</summary>
+/// <summary>Generates random people: engineers, applicants and fans.</summary>
 public static class NewPeople
 {
     private const int FirstHandle = 10000001, LastHandle = 10000005;
@@ -19,7 +19,7 @@ public static class NewPeople
         return person;
     }
 
-    /// <summary>In some countries the family's name comes first.</summary>
+    /// <summary>The full name. In some countries, the family name comes first.</summary>
     public static string FullName(this EngineerCreationData person) =>
         Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } home && Person.UseEasternNamingConvention(home)
             ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";

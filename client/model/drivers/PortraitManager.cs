@@ -14,7 +14,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     private readonly List<Entry> mLookupList = [];
     private readonly List<byte> mScratchPad = [];
 
-    // People who are invented one after another should not look alike.
+    // The last choices. They are avoided, so that people who are generated one after another don't look alike.
     private byte mLastBeard = None, mLastGlassesMale = None, mLastGlassesFemale = None, mLastHairMale = None, mLastHairFemale = None;
 
     public static AgeGroup GetAgeGroup(int age) => age <= 32 ? AgeGroup.Young : age <= 50 ? AgeGroup.Medium : AgeGroup.Old;
@@ -101,7 +101,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     private static Predicate<Entry> OtherThan(byte group) => entry => entry.GetGroupID() != group;
 
-    /// <summary>Clean-shaven, or without glasses.</summary>
+    /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
     private byte TakeWithout()
     {
         var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;
@@ -109,7 +109,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         return group;
     }
 
-    /// <summary>Finds the parts that a stored code stands for. What cannot be found becomes the plainest of its kind.</summary>
+    /// <summary>Finds the parts that a stored code stands for. A part that can't be found is replaced by the first of its kind.</summary>
     public void PopulatePortraitData(PortraitData portrait)
     {
         byte Code(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
@@ -170,7 +170,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     public static bool IsInList(IReadOnlyList<byte> list, byte subIndex) => list.Contains(subIndex);
 
-    /// <summary>One entry for each style, or all colours of it.</summary>
+    /// <summary>Lists one entry for each style, or one for each of its colours if <paramref name="ignoreColourCheck"/> is set.</summary>
     public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool ignoreColourCheck) =>
         Fill(list, All(featureType, gender).Where(entry => ignoreColourCheck || entry.GetColor() == 1));
 

@@ -31,7 +31,7 @@ public sealed class RegenRules
         && !NationalitiesDatabase.heritageCountries.Contains(country)
         && !NationalitiesDatabase.wildcardCountries.Contains(country);
 
-    /// <summary>From a shuffled deck, so that every hundred people have exactly their shares.</summary>
+    /// <summary>Draws from a shuffled deck, so that each type has exactly its share of every hundred people.</summary>
     public RegenType GetRegenType()
     {
         if (mRegenList.Count == 0) Init();

@@ -15,15 +15,15 @@ public sealed class CustomEngineManager
     private const double RushSeconds = .9;
     private double mRushedUntil;
 
-    /// <summary>From 1 to 0 while a research that was rushed runs out.</summary>
+    /// <summary>Falls from 1 to 0 while a page shows the rest of a rushed research running out; 0 otherwise.</summary>
     public static float RushLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
 
-    /// <summary>After every answer that has been taken over.</summary>
+    /// <summary>Raised after each answer of the backend has been applied.</summary>
     public event Action? Changed;
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
-    /// <summary>The own engine in the shape of any other: as it stands or, for a team that has none yet, as each one begins.</summary>
+    /// <summary>The player's own engine as a card like any other: as it is now, or as every new one begins if he has none yet.</summary>
     public EngineBalanceData AsCard(EngineBalanceData card)
     {
         var (now, tree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
@@ -74,17 +74,17 @@ public sealed class CustomEngineManager
     public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } tree
         ? CustomEngineRules.StateOf(engine.Data, tree, column, index, Today.GlobalIndex) : Project.State.Locked;
 
-    /// <summary>Something in the columns that are open by now has not been built.</summary>
+    /// <summary>Whether a step in the columns that are open by now hasn't been built yet; true without an engine.</summary>
     public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } tree
         || customEngine.Data.Completed.Count < tree.Cols.Take(CustomEngineRules.OpenColumns(tree, Today.GlobalIndex)).Sum(static column => column.Length);
 
-    /// <summary>Something can be begun at once.</summary>
+    /// <summary>Whether any research can be started now.</summary>
     public bool CanResearch() => GetCurrentTechTree() is { } tree && tree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
 
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
         && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
-    /// <summary>Until when this week's engine races.</summary>
+    /// <summary>When this week's engine expires.</summary>
     public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
@@ -105,7 +105,7 @@ public sealed class CustomEngineManager
 
     // ---- Every frame ----
 
-    /// <summary>Tells once that a research is finished, and notices when a new cycle has begun.</summary>
+    /// <summary>Tells the player once that a research is finished, and asks the backend for a new engine when a new cycle has begun.</summary>
     public void Update()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
@@ -116,7 +116,7 @@ public sealed class CustomEngineManager
             ResetCustomEngine(Today.ID, Today.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
-        // What waits to be told at home is told before, where the player looks at his engines.
+        // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
         if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
@@ -127,7 +127,10 @@ public sealed class CustomEngineManager
         else queue.AddNotificationToQueue(notice);
     }
 
-    /// <summary>A race that began has closed the news unread, and without it the research never ends.</summary>
+    /// <summary>
+    /// Call when the message about a finished research closes. If a race has closed it
+    /// unread, it has to be shown again, because only confirming it completes the research.
+    /// </summary>
     public void TellAgain() => mUpdateBlocked = false;
 
     // ---- Asking the backend ----

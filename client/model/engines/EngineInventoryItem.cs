@@ -21,7 +21,7 @@ public sealed class EngineInventoryItem : InventoryItem
         SetupDefaultEngineModes();
     }
 
-    /// <summary>An engine from a deck, on the car that it sits on there.</summary>
+    /// <summary>An engine from a team's deck, with the modes for the car that it is in.</summary>
     public EngineInventoryItem(EngineSerialized item, int carIndex)
     {
         Set(item.ItemId);
@@ -82,7 +82,7 @@ public sealed class EngineInventoryItem : InventoryItem
             if (index >= 0 && index < data.Traits.Count) mState.UpTraitIdxs.Add(index);
     }
 
-    /// <summary>What somebody else chose he must have unlocked; how much more he has is not known.</summary>
+    /// <summary>Sets the modes that an opponent has chosen. All modes count as unlocked, because it isn't known which ones he has.</summary>
     public void SetEngineModes(List<int>? choices, int car)
     {
         if (choices == null) return;
@@ -111,7 +111,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public EngineBalanceData data => mData ?? Unknown;
     private static readonly EngineBalanceData Unknown = new() { ID = "EC0", Removed = true };
 
-    /// <summary>The player's own development, when this card stands for it.</summary>
+    /// <summary>The data of the engine that the player has built himself; null for every other engine.</summary>
     private CustomEngineData? Custom => isCustomEngine ? Game.instance.userDataManager.customEngine?.Data : null;
 
     public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
@@ -141,7 +141,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool DevelopsOn() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;
 
-    /// <summary>Materials for the next level; none at the last.</summary>
+    /// <summary>How many of each material the next level costs; null at the last level.</summary>
     public int[]? CalculatePerformanceUpgradeCost() => CostAt(data.TSCost, perfLevel);
     public int[]? CalculateReliabilityUpgradeCost() => CostAt(data.RelCost, relLevel);
     public int[]? CalculateFuelEfficiencyUpgradeCost() => CostAt(data.FECost, feLevel);
@@ -204,7 +204,7 @@ public sealed class EngineInventoryItem : InventoryItem
         if (GetEngineModeSelectionArray(inCarID) is not { } selection) return;
         selection[slot] = index;
 
-        // The stored state is what the shared rules read.
+        // The stored state needs the selection, too, because the rules shared with the backend read it there.
         var choices = mState.ModeChoices(inCarID);
         choices.Clear();
         choices.AddRange(selection);
@@ -215,7 +215,7 @@ public sealed class EngineInventoryItem : InventoryItem
         for (var slot = 0; slot < inModes.Count; slot++) OnEngineModeSet(slot, inModes[slot], inCarID);
     }
 
-    /// <summary>The mode that a car uses in a slot; the engine's own one when the choice names none.</summary>
+    /// <summary>The id of the mode that a car uses in a slot; the engine's default mode if the stored choice doesn't exist.</summary>
     public int GetEngineModeForSlot(int inSlot, int inCarID)
     {
         if (GetEngineModeSelectionArray(inCarID) is not { } selection) return 0;

@@ -33,7 +33,7 @@ public static class DevelopmentMaterials
             _ => SKColors.Transparent.WithAlpha(0),
         };
 
-        /// <summary>The text key of a group's name.</summary>
+        /// <summary>The text key for the rarity of a material; empty for an unknown one.</summary>
         public static string GetDevItemRarity(int type) => type is >= 0 and <= 8 ? RarityKeys[DevelopmentItem.GetDevItemRarityValue(type)] : "";
     }
 }

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The factory: how large it is, who works there and what its research gives.</summary>
 public sealed class Headquarters
 {
-    /// <summary>People have been hired, or have something else to do.</summary>
+    /// <summary>Raised when people may have been hired or given other work.</summary>
     public event Action? OnStaffUpdated;
 
     public HeadquartersData? data { get; private set; }
@@ -19,8 +19,8 @@ public sealed class Headquarters
     private static HeadquartersBalanceData Balance => Career.Headquarters;
 
     /// <summary>
-    /// Every account has its factory from the first login on; without one the smallest stands in. A new team's first engineer is made up
-    /// here, and the start waits for him.
+    /// Sets up the factory that came with the login, or the smallest one if there was none. A
+    /// new team's first engineer is generated here, and the start of the game waits for him.
     /// </summary>
     public void OnResourcesLoaded()
     {
@@ -59,7 +59,7 @@ public sealed class Headquarters
 
     // ---- Growing ----
 
-    /// <summary>The tier from which on the team has a factory and its people.</summary>
+    /// <summary>The tier from which the team has a factory with staff.</summary>
     internal static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
     internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
 
@@ -79,7 +79,7 @@ public sealed class Headquarters
     /// <summary>The tier in which the next level opens.</summary>
     public int nextLevelOpensAt => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
 
-    /// <summary>For so many more staff levels; what the player has agreed on with his canteen is taken off.</summary>
+    /// <summary>The price of this many more staff levels, less the discount from the factory's projects.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----

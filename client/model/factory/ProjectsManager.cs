@@ -33,10 +33,9 @@ public sealed class ProjectsManager
     public bool IsBuilding() => mData.ProjectInProgress != null;
     public bool IsProjectComplete(int id) => mData.CompletedProjects.Contains(id);
 
-    /// <summary>Whether the factory is large enough for one that has not been done.</summary>
+    /// <summary>Whether the factory is large enough for a project that hasn't been done yet.</summary>
     public bool CanBuildProject() => All.Exists(project => project.hqLvl <= mData.HQLevel && !IsProjectComplete(project.id));
 
-    /// <summary>The one that was finished last.</summary>
     public Project? lastProjectCompleted => mData.LastProject is { } last ? GetProject(last) : null;
 
     public Project.State GetState(Project project)

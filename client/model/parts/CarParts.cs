@@ -6,13 +6,13 @@ public abstract class CarParts
     public abstract int GetCarStat(CarStat stat, int car_index);
 }
 
-/// <summary>What an opponent has fitted is his secret.</summary>
+/// <summary>An opponent's parts. They are secret, so they add nothing to his stats.</summary>
 public sealed class CarPartsOpponent : CarParts
 {
     public override int GetCarStat(CarStat stat, int car_index) => 0;
 }
 
-/// <summary>The player's parts, and one on each car that he is only trying on.</summary>
+/// <summary>The player's parts, and for each car the one that he is only previewing.</summary>
 public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 {
     private readonly Part?[] mPreviewParts = new Part?[Team.CAR_COUNT];

@@ -10,7 +10,7 @@ public sealed class PartsManager
     private CarPartsPlayer? mCarParts;
     private bool mIsRecyclingNewPart;
 
-    /// <summary>After every answer that has been taken over.</summary>
+    /// <summary>Raised when the parts may have changed.</summary>
     public event Action? OnPartDataUpdated;
 
     public PartsData partsData { get; private set; } = new();
@@ -27,7 +27,7 @@ public sealed class PartsManager
 
     public void ProcessPlayerTitleData()
     {
-        // While a screen shows it, the engineer's work counts as done.
+        // On screens that show the effect of the engineer's work, the part counts as improved already.
         Part.EngineerPreview = EngineerPreview;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {
@@ -44,7 +44,7 @@ public sealed class PartsManager
         return stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0;
     }
 
-    /// <summary>Parts of an older kind are brought up to date once.</summary>
+    /// <summary>Lets the backend convert parts from an older version of the game, once.</summary>
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
@@ -53,7 +53,7 @@ public sealed class PartsManager
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
 
-    /// <param name="function">That has answered it.</param>
+    /// <param name="function">The backend function that returned the result.</param>
     public void Take(PlayfabPartsResult result, string function)
     {
         var game = Game.instance;
@@ -89,7 +89,7 @@ public sealed class PartsManager
     /// <summary>Finished parts of which the player hasn't heard yet.</summary>
     public List<PartType> untoldParts { get; } = [];
 
-    /// <summary>Tells once of each part that is finished, also when that was during a race or with the game closed.</summary>
+    /// <summary>Tells the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
     public void Update()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
@@ -98,7 +98,7 @@ public sealed class PartsManager
             if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
             if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
 
-            // Who looks at the department sees it there.
+            // On these pages the player sees the finished part anyway.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) NoteTold((PartType)i);
             else
             {
@@ -109,7 +109,7 @@ public sealed class PartsManager
         }
     }
 
-    /// <summary>The player has heard of the part that a department has finished.</summary>
+    /// <summary>Remembers that the player knows about the part that this department has finished.</summary>
     public void NoteTold(PartType part)
     {
         untoldParts.Remove(part);
@@ -125,7 +125,10 @@ public sealed class PartsManager
 
     // ---- Asking the backend ----
 
-    /// <summary>The cars have exchanged them already; without the backend's consent they take them back.</summary>
+    /// <summary>
+    /// Tells the backend that the cars have exchanged these parts, which the
+    /// page has already done. If the call fails, they are exchanged back.
+    /// </summary>
     public void SwapCarParts(PartType car_part)
     {
         if (car_part >= PartType.Count) return;

@@ -23,10 +23,13 @@ public sealed class EngineerManager
     public int applicantCount => mData.Applicants.Count(applicant => applicant != null);
     public Engineer? GetApplicant(int slot) => mData.Applicants.ElementAtOrDefault(slot);
 
-    /// <summary>Of two alike the one without a drawback is better; empty places come last.</summary>
+    /// <summary>
+    /// The applicants' slots, the best applicant first. Of two equally good
+    /// ones, the one without a drawback comes first; empty slots come last.
+    /// </summary>
     public int[] GetSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlots).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
         .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
 
-    /// <summary>Below nought once others should have come.</summary>
+    /// <summary>Time until new applicants come; negative once they are due.</summary>
     public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.Now);
 }

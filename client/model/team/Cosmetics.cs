@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A catalogue of looks for profiles, by how rare they are: logos, banners, mottos, liveries.</summary>
+/// <summary>All cosmetic items of one kind, such as logos, banners, mottos or liveries, by rarity.</summary>
 public sealed class GenericCosmeticAsset
 {
     public List<CosmeticContainer> commonDataContainer = [], uncommonDataContainer = [], greatDataContainer = [], rareDataContainer = [],
@@ -28,7 +28,10 @@ public sealed class CosmeticContainer
     public bool isVisible;
 }
 
-/// <summary>Looks that a long career earns: eight ladders, and one call that collects every step that has been reached.</summary>
+/// <summary>
+/// Cosmetic items that a long career earns. Each of eight career figures has a
+/// ladder of rewards, and one call collects every step that the player has reached.
+/// </summary>
 public sealed class PlayerCareerRewards
 {
     private StatAchievementsRewardsAsset? mBalanceData;
@@ -39,7 +42,7 @@ public sealed class PlayerCareerRewards
     public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
-    /// <summary>The tokens that came last in place of looks that he had.</summary>
+    /// <summary>The tokens that the last call brought in place of items that the player already had; null before the first call.</summary>
     public Payout? collectedTokens { get; private set; }
 
     public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
@@ -56,7 +59,7 @@ public sealed class PlayerCareerRewards
     }, () => inAction?.Invoke(false), waits: true);
 }
 
-/// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>
+/// <summary>Cosmetic items that the player has got since the game was started and hasn't tried on yet. Pages mark them as new.</summary>
 public sealed class PlayerCosmetics
 {
     public readonly record struct CosmeticReveal(CosmeticType type, string id);

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Any other team of a race. Computer teams draw their look from the match, so the same match shows the same paddock;
-/// their names and their strengths come from the championship.
+/// An opponent in a race. The look of a computer team is drawn at random, but seeded by the
+/// match, so that it is always the same there; its name and strength come from the championship.
 /// </summary>
 public sealed class OpponentTeam : Team
 {
@@ -24,7 +24,7 @@ public sealed class OpponentTeam : Team
         AddSimulationData(simulationTeam);
     }
 
-    /// <summary>A team of the scripted first races.</summary>
+    /// <summary>An opponent in a guided race of the tutorial, made from the configuration.</summary>
     public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string rivalID, SimulationTeamData? simulationTeam)
     {
         isBot = true;
@@ -57,14 +57,14 @@ public sealed class OpponentTeam : Team
     /// <summary>A reported name gives way to another one, the same every time.</summary>
     public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
 
-    /// <summary>An opponent's parts are his secret; what the whole car is worth is told.</summary>
+    /// <summary>An opponent's parts are secret, but the backend tells the performance of his cars.</summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
         carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var known
             ? known : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
-    /// <summary>Teams that everybody knows race in their own colours.</summary>
+    /// <summary>The regular computer teams race in their own colours.</summary>
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);
@@ -113,7 +113,7 @@ public sealed class OpponentTeam : Team
     public void SetupLiveryFromItemId(int liveryID)
     {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
-        // Other cores begin with its shape, so that the race's first frame doesn't wait for one kind after the other.
+        // Starts to build the car's shape on other threads, so that the race's first frame doesn't have to wait for one kind of car after the other.
         CarRenderManager.instance.IsShaped(mLiveryDataTeam);
     }
 
@@ -127,10 +127,13 @@ public sealed class OpponentTeam : Team
         WearTeamColours();
     }
 
-    /// <summary>By what the badge is drawn for players who never chose one.</summary>
+    /// <summary>The text from which a badge is drawn for players who never chose one.</summary>
     public string signedAs { get => field.Length > 0 ? field : teamName; private set; } = "";
 
-    /// <summary>A player's badge and his people wear what sets him apart in this race; his cars only when another team has the same.</summary>
+    /// <summary>
+    /// Gives the team's badge and people the colours that set it apart in
+    /// this race; its cars only if <paramref name="alsoOnCars"/> is set.
+    /// </summary>
     public void Wear(string sign, TeamColor colours, bool alsoOnCars)
     {
         signedAs = sign;
@@ -149,7 +152,7 @@ public sealed class OpponentTeam : Team
     {
         if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
-        // The paddock's own teams are known by their colours: on the board, at their garages and on their cars.
+        // Computer teams are known by their colours on the board and at their garages, so their cars have them, too.
         if (isBot) WearTeamColours();
         else
         {
@@ -173,7 +176,7 @@ public sealed class OpponentTeam : Team
         PopulateSimulationDataFromTeam();
     }
 
-    /// <summary>Some events race with the same cards for everybody.</summary>
+    /// <summary>Replaces the cards if the event prescribes the same ones for all teams.</summary>
     private static void UseSpecCards(TeamSerialized deck)
     {
         if (EventTeams.Rules is not { } rules) return;

@@ -91,14 +91,14 @@ public sealed class PlayerTeam : Team
 
     private void OnTeamSubmitted(FunctionReply reply)
     {
-        // Also after a refusal, which has been shown: whoever waits for the end of it must not wait for ever.
+        // Reset after a refusal, too: otherwise whatever waits for the end of this call would wait for ever.
         mIsSubmittingTeamToPlayFab = false;
         if (PlayFabUtils.CheckForError(reply)) return;
         Debug.Log("Team submitted successfully.  Submitting Race Stats");
         SetRaceStatsPlayFab();
     }
 
-    /// <summary>What the team is worth in qualifying; the backend reckons it.</summary>
+    /// <summary>Lets the backend calculate how strong both cars are in qualifying.</summary>
     public void SetRaceStatsPlayFab()
     {
         mIsSubmittingRaceTeamToPlayFab = true;
@@ -115,7 +115,7 @@ public sealed class PlayerTeam : Team
     public void PrepareForSession(RSPPlayerData inPlayerData, string inRivalID, SimulationTeamData? simulationTeam)
     {
         (mPlayerData, mRivalID) = (inPlayerData, inRivalID);
-        // He may have chosen his tyres before his game was closed.
+        // If the game was closed and started again, the player may already have chosen his tyres.
         var results = Game.instance.sessionManager.eventResultsManager;
         (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
         AddSimulationData(simulationTeam);
@@ -139,7 +139,10 @@ public sealed class PlayerTeam : Team
     public string? GetRivalID() => mRivalID;
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
-    /// <summary>What the team drives in the race that it waits for: an event may lend it another car. <see cref="CarRenderManager.GetPlayerLiveryData"/> is its own.</summary>
+    /// <summary>
+    /// The livery for the race that the team waits for. An event may lend it another
+    /// car; its own livery is <see cref="CarRenderManager.GetPlayerLiveryData"/>.
+    /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.HasTeamSelect
         ? CarRenderManager.instance.GetEventLivery() : EventTeams.InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentCar);
 
@@ -168,7 +171,7 @@ public sealed class PlayerTeam : Team
 
 public static class DeckExtensions
 {
-    /// <summary>Writes down which cards sit on the cars. What has become of them the backend knows better.</summary>
+    /// <summary>Fills the deck with the ids of the cards in the team's cars. The backend knows their levels itself.</summary>
     public static void Populate(this TeamSerialized deck, Team inTeam)
     {
         for (var i = 0; i < Team.CAR_COUNT; i++)
@@ -181,7 +184,7 @@ public static class DeckExtensions
     }
 }
 
-/// <summary>The preset teams of the event that runs, if it lends any.</summary>
+/// <summary>The special teams, cars and rules of the event in which the player races; none in other races.</summary>
 public static class EventTeams
 {
     private static EventChampionshipData? Event =>
@@ -191,8 +194,10 @@ public static class EventTeams
     public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
-    /// <summary>Where only some kinds of cars race, whoever drives another one is lent one in his own colours.</summary>
-    /// <param name="lent">The last one that was.</param>
+    /// <summary>
+    /// In an event for certain kinds of cars, a team with any other car is lent the newest one of these, in the team's own colours.
+    /// </summary>
+    /// <param name="lent">The livery that was lent last; it is used again if it still fits.</param>
     public static LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lent)
     {
         if (own == null || Cars is not { vehiclesIDs: [.., var newest] } cars || cars.HasVehicleID(own.VehicleID)) return own;

@@ -3,7 +3,7 @@ public static class RandomNameAsset
 {
     public static string GetRandomName(Random random) => Career.TeamNames.Draw(random);
 
-    /// <summary>For races with friends, where it should be plain who is none.</summary>
+    /// <summary>For races with friends, where it should be obvious which teams aren't players.</summary>
     public static string GetBotName() => $"Bot {++Services.Current.BotNameIndex}";
     public static void ResetBotNameIndex() => Services.Current.BotNameIndex = 0;
 }

@@ -40,7 +40,7 @@ public abstract class Team : ITeamSubject
     public virtual VIPStatus vipStatus => VIPStatus.NotVIP;
     public abstract CarParts carParts { get; }
 
-    /// <summary>What the headquarters adds; only the player's own are known.</summary>
+    /// <summary>The bonuses from the headquarters; null for opponents, whose bonuses aren't known.</summary>
     protected virtual FrontendBonuses? Bonuses => null;
 
     /// <summary>Seconds for a tyre change by the crew alone.</summary>
@@ -77,7 +77,7 @@ public abstract class Team : ITeamSubject
         if (simulationTeam != null) simulationTeam.name = teamName;
     }
 
-    /// <summary>The session's drivers take the names of the cards.</summary>
+    /// <summary>Gives the drivers of the simulation the names on the team's cards.</summary>
     public virtual void PopulateSimulationDataFromTeam()
     {
         for (var i = 0; mSimulationTeam != null && i < SimulationTeamData.mainDriverCount; i++)
@@ -106,12 +106,15 @@ public abstract class Team : ITeamSubject
 
     // ---- Figures ----
 
-    /// <summary>The team in the form that game and backend compute with, as it stands now.</summary>
+    /// <summary>The team as it is now, in the form that the rules shared with the backend need.</summary>
     public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitTime), mCars[1].ToRaceCar(CrewPitTime), Bonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
-    /// <summary>A skill with all that counts before the race; race traits that always work are on top.</summary>
+    /// <summary>
+    /// A driver's skill with everything that counts before the race and,
+    /// unless they are filtered out, the race traits that always work.
+    /// </summary>
     public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => raceTeam.GetDriverStat(carIndex, stat)
         + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
@@ -135,7 +138,7 @@ public abstract class Team : ITeamSubject
 
     public float GetStat01(DriverStat driverStat, int carIndex) => Normalise(GetStat(driverStat, carIndex));
 
-    /// <summary>With what the race traits give at this moment.</summary>
+    /// <summary>The skill from 0 to 1, with the race traits that are active at this moment.</summary>
     public float GetStat01IncludeConditionalRaceTraits(DriverStat driverStat, int carIndex)
     {
         if (mRacingVehicles[carIndex] == null && mSimulationTeam?.GetSimulationDriver(carIndex) is { } simDriver)
@@ -168,9 +171,9 @@ public abstract class Team : ITeamSubject
         };
     }
 
-    /// <summary>What the backend will reckon with on the grid, before tyres and luck.</summary>
+    /// <summary>The strength from which the backend will work out the grid, before tyres and luck.</summary>
     public int GetQualifyingPower(int carIndex) => raceTeam.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
-    /// <summary>How many laps ahead the weather can be told.</summary>
+    /// <summary>How many laps ahead the weather can be forecast.</summary>
     public int GetForecastingRangeLaps() => (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
 }

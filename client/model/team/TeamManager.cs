@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The teams of the race in hand, each at its place in the match.</summary>
+/// <summary>The teams of the current race, by their index in the match.</summary>
 public sealed class TeamManager
 {
     public const int TEAM_COUNT = 10;
@@ -9,7 +9,7 @@ public sealed class TeamManager
     private int mRivalTeamIndex = -1;
     private bool mIsPlayerDeckLoaded;
 
-    /// <summary>The player's place in the last match.</summary>
+    /// <summary>The index of the player's team in the last match.</summary>
     public static int PLAYER_TEAM_INDEX { get => Services.Current.PlayerTeamIndex; private set => Services.Current.PlayerTeamIndex = value; }
 
     public bool isReady { get; private set; }
@@ -17,13 +17,13 @@ public sealed class TeamManager
 
     // ---- Setting up a race ----
 
-    /// <exception cref="ArgumentException">Nobody races.</exception>
+    /// <exception cref="ArgumentException">There are no records.</exception>
     public void SetupTeams(RSPPlayerData[]? records)
     {
         if (records is not { Length: > 0 }) throw new ArgumentException("SetupTeams - Invalid Player Data");
         Game.instance.player.profileManager?.ReturnAllProfileImages();
         RandomNameAsset.ResetBotNameIndex();
-        // The player's comes first: what he races with is not drawn for the others.
+        // The player's team comes first, so that PLAYER_TEAM_INDEX is already set while the others are created.
         foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
             var rival = GetRivalIDFromArray(record.rivalTeamIndex, records);
@@ -35,7 +35,7 @@ public sealed class TeamManager
         RefreshPlayerDeck();
     }
 
-    /// <summary>The scripted first races: everybody but the player comes from the configuration.</summary>
+    /// <summary>Sets up a guided race of the tutorial, in which all opponents come from the configuration.</summary>
     /// <exception cref="ArgumentOutOfRangeException">There are fewer teams than places.</exception>
     public void SetupTeams(List<TutorialSimTeamData> tutorialTeams)
     {
@@ -95,7 +95,7 @@ public sealed class TeamManager
             team.SetupUserDataFromPlayfab(data.UserData);
             if (data.Reported) team.SanitiseTeamName();
             team.mHideData = data.Hidden;
-            // Only now it has its name.
+            // Sets the name of the simulation's team again, because the real one is only known now.
             team.AddSimulationData(team.simTeamData);
         }
         TellPlayersApart();
@@ -104,8 +104,8 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Players race in the colours that go with their names, as others see them before the race; where a team already wears
-    /// these, in free ones. Cars of the same livery wear them too.
+    /// Gives each player the colours that belong to his name, as other pages show him; if another team
+    /// already has them, free ones. His cars get them only if another player has the same livery.
     /// </summary>
     private void TellPlayersApart()
     {
@@ -192,7 +192,7 @@ public sealed class TeamManager
         mFrontendTeams = new Team?[GetTeamCount()];
     }
 
-    /// <summary>Newcomers first see a small field.</summary>
+    /// <summary>How many teams race; fewer in the scripted first race.</summary>
     public static int GetTeamCount() =>
         Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.TutorialSessionState) == true ? TutorialSessionState.sessionTeamCount : TEAM_COUNT;
 }

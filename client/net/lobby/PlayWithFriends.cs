@@ -38,8 +38,8 @@ public sealed class PlayWithFriends
         if (mIsPlayerInLobby) lobbyManager.OnMessageReceived(inPacket);
     }
 
-    /// <summary>The player is in no room any more.</summary>
-    /// <param name="isHeard">Its server knows. Else it hears of it when the line is back.</param>
+    /// <summary>Call when the player is no longer in a room.</summary>
+    /// <param name="isHeard">Whether the room's server knows that. Otherwise it is told when the connection is back.</param>
     public void Reset(bool isHeard = true)
     {
         var room = dataManager.GetGroupID();
@@ -47,13 +47,13 @@ public sealed class PlayWithFriends
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
         dataManager.ClearData();
-        // Whoever was called there is not on his way to the next one.
+        // Friends who were invited into that room aren't on their way into the next one.
         invitesManager.GetInvitesSent().Clear();
-        // Its host may have risen by the next time.
+        // The host's tier is forgotten, because he may have reached a higher one by the next time.
         Services.Current.LobbyHost = ("", 0);
         if (isHeard) return;
         loginManager.SayGoodbye(room);
-        // Else the next start would look for it again.
+        // Otherwise the game would look for this room again at its next start.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
     }
 

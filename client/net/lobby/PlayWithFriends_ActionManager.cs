@@ -1,4 +1,4 @@
-/// <summary>All that members and host ask of the server. Each wish is sent until it is answered.</summary>
+/// <summary>All that members and host ask of the server. Each request is sent until it is answered.</summary>
 public sealed class PlayWithFriends_ActionManager
 {
     public readonly PlayWithFriends_LobbyManager lobbyManager;
@@ -44,7 +44,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected PlayWithFriends_LobbyManager Manager { get; }
     protected long Room => Manager.manager.dataManager.GetGroupID();
 
-    /// <param name="patience">So many tries without an answer end it; 0 for none.</param>
+    /// <param name="patience">After how many attempts without an answer the request ends; 0 for no limit.</param>
     protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int patience = 0) : base(client)
     {
         Manager = manager;
@@ -52,7 +52,7 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = patience, timeoutHandler = OnTimeout,
-            // A room that is gone only ever answers that he has to log in.
+            // A server that was restarted and has lost the room only ever asks for a login. That counts as an answer, so there is a time limit, too.
             timeoutMaxTimeSec = patience > 0 ? (patience + 1) * every : 0,
             sendMessageHandler = type =>
             {
@@ -63,20 +63,23 @@ public abstract class PlayWithFriends_Action : MatchStage
         });
     }
 
-    /// <summary>Made anew for each try, so that the newest wish goes out.</summary>
+    /// <summary>The messages to send. They are made anew for each attempt, so that the player's latest choice is sent.</summary>
     protected abstract IEnumerable<object> Orders();
 
-    /// <returns>Whether nothing is left to ask.</returns>
+    /// <returns>Whether the request is finished.</returns>
     protected virtual bool OnReply(NetworkPacket packet) => true;
 
-    /// <summary>The room leads the player back, and then he still wants it.</summary>
+    /// <summary>
+    /// Called when the server asks for a login; returns whether that ends the request.
+    /// Usually it doesn't: the player is led back into the room, and still wants the same.
+    /// </summary>
     protected virtual bool OnRequestAuth() => false;
     protected virtual void OnTimeout() { }
 
-    /// <summary>The server hasn't heard of it yet.</summary>
+    /// <summary>Whether the server hasn't answered the request yet.</summary>
     public bool IsOnItsWay => mLoop.isRunning;
 
-    /// <summary>Also while the team goes out that the order has to wait for.</summary>
+    /// <summary>Whether the request isn't answered yet, or has to wait until the player's team has been submitted.</summary>
     public bool IsRunning => IsOnItsWay || Client.submission.isRunning;
     protected void Begin() => mLoop.Start();
 
@@ -86,7 +89,7 @@ public abstract class PlayWithFriends_Action : MatchStage
         mLoop.Stop();
     }
 
-    /// <summary>The server races with the team that it knows, so it gets it first.</summary>
+    /// <summary>Submits the player's team before the request, because the race is run with the team that the backend knows.</summary>
     protected void BeginWithTeam()
     {
         mIsWanted = true;
@@ -108,7 +111,7 @@ public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client,
     protected override IEnumerable<object> Orders() => [new ORDLobbyOptionsGroup { groupID = Room, options = Manager.GetLobbyOptions() }];
 }
 
-/// <summary>Sends members out, several at once where the host is quick.</summary>
+/// <summary>Removes members from the room, several at once if the host is quick.</summary>
 public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply)
     : PlayWithFriends_Action(client, manager, command, reply)
 {
@@ -120,7 +123,7 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
         Begin();
     }
 
-    /// <summary>Whoever was not sent out by then may stay.</summary>
+    /// <summary>Ends the request. Members who haven't been removed by then may stay.</summary>
     public override void Stop()
     {
         base.Stop();
@@ -148,7 +151,7 @@ public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWit
     protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
-/// <summary>Whoever wants out is out, whether the server hears of it or not.</summary>
+/// <summary>Leaves the room, whether the server answers or not.</summary>
 public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_LeaveLobby, MessageType.GROUP_response_LeaveLobby, 1, 2)
 {
@@ -192,7 +195,7 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     public void Start() => BeginWithTeam();
     protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
 
-    /// <summary>Who is back in the room sees who else is, and starts it himself.</summary>
+    /// <summary>A login ends the request: once the host is back in the room, he sees who else is there, and starts the race himself.</summary>
     protected override bool OnRequestAuth() => true;
     protected override void OnTimeout() => Stop();
 }

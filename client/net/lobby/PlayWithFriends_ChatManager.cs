@@ -1,7 +1,7 @@
-/// <summary>A line that the server has not taken yet.</summary>
+/// <summary>A chat line that the server hasn't confirmed yet.</summary>
 public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);
 
-/// <summary>Members talk in six lines that every game knows in its own language.</summary>
+/// <summary>The members' chat. It has six lines to choose from, which every game shows in its own language.</summary>
 public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
 {
     public const float sendChatInterval = 2, lobbyChatDisplayTimeSec = 5;
@@ -23,7 +23,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         (mChatMessageIDCounter, lastChatUpdateTimeMS, mCurrentChatTimeMS, mTimer) = (0, -1, -1, 0);
     }
 
-    /// <summary>The player sees his line at once; it goes out with the next turn.</summary>
+    /// <summary>Says a line. The player sees it at once; it is sent within two seconds.</summary>
     public void Chat(int chatOption)
     {
         if (!manager.manager.mIsPlayerInLobby) return;
@@ -67,7 +67,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         }
     }
 
-    /// <summary>The server says lines again that it has said a moment ago, in case they were lost.</summary>
+    /// <summary>Takes new lines from the server. It repeats those of the last moments in case they were lost, so known ones are left out.</summary>
     private void SyncChat(RSPChatSyncGroup news)
     {
         mChat.AddRange(news.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID

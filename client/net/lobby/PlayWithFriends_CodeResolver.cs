@@ -22,9 +22,12 @@ public sealed class PlayWithFriends_CodeResolver
 
     public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 
-    /// <summary>Asks anew each time: servers come and go. Whoever asked before has given up, or got no answer from a game that started again.</summary>
-    /// <param name="callback">Gets none when nobody holds such a room, also before a refusal returns.</param>
-    /// <returns>Whether it is being looked up.</returns>
+    /// <summary>
+    /// Finds the server of a room. The backend is asked each time, because servers come and go. A search
+    /// that is still running is replaced: its caller has given up, or the game has started over since.
+    /// </summary>
+    /// <param name="callback">Receives the server, or null if there is none. For an invalid code it is called before this method returns.</param>
+    /// <returns>False if the code is invalid.</returns>
     public bool GetClusterIPAddressFromUniqueCode(string code, Action<PWFCodeResolverDataEntry?> callback)
     {
         if (!IsUniqueCodeValid(code))

@@ -9,7 +9,7 @@ public sealed class PWFGroupSlot(bool inIsHost)
     public bool isHost => inIsHost;
     public bool isPlayer => status != GroupSlotStatus.Bot;
 
-    /// <summary>None until his name is known.</summary>
+    /// <summary>Null until the player's name is known.</summary>
     public UserPlayfabData? playerData { get; private set; }
     public VIPStatus membership { get; private set; }
     public Dictionary<string, string> Cosmetics { get; private set; } = [];
@@ -22,8 +22,8 @@ public sealed class PWFGroupSlot(bool inIsHost)
     public bool IsValid() => !isPlayer || playfabID.Length > 0 && playerData != null;
 }
 
-/// <summary>A member's name, as it was read a while ago.</summary>
-/// <param name="Cosmetics">How he has dressed his team; empty until it is known, and where he never chose.</param>
+/// <summary>A member's name and looks, as the backend gave them a while ago.</summary>
+/// <param name="Cosmetics">The looks that the member has chosen for his team; empty until they are known, or if he never chose any.</param>
 public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
 {
     public const float maxAliveTimeSec = 3600;
@@ -31,7 +31,7 @@ public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus memb
     public bool HasExpired => Clock.RealTime - lastUpdateTimeSec >= maxAliveTimeSec;
 }
 
-/// <summary>Who sits where, and who comes and goes.</summary>
+/// <summary>The players in the room and their places, and who joins or leaves.</summary>
 public sealed class PlayWithFriends_GroupManager
 {
     public const int maxPlayers = 10, minPlayersStartRace = 2;
@@ -40,11 +40,11 @@ public sealed class PlayWithFriends_GroupManager
     private readonly PlayWithFriends_GroupDataCache mDataCache;
     private readonly PWFGroupSlot[] mSlots = [.. Enumerable.Range(0, maxPlayers).Select(place => new PWFGroupSlot(place == 0))];
 
-    /// <summary>Those the host has just sent out; the server may not have heard of it yet.</summary>
+    /// <summary>The players whom the host has just removed; the server may not know of it yet.</summary>
     private readonly List<string> mKickedPlayers = [];
     private List<PWFGroupSlot> mCachedSlots = [];
 
-    /// <summary>While the server is being told, the player's own place shows what he wants.</summary>
+    /// <summary>While the server is being told whether the player is ready, his own place already shows it.</summary>
     private bool mForceClientReady, mIsClientReadyOverride;
 
     public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) => (mManager, mDataCache) = (inManager, new(this));
@@ -58,17 +58,20 @@ public sealed class PlayWithFriends_GroupManager
         ForgetWishes();
     }
 
-    /// <summary>Nobody tells the server any more who is ready and who was sent out: it counts as the server has it.</summary>
+    /// <summary>
+    /// Forgets the player's own changes that the server hasn't confirmed: whether he is
+    /// ready, and whom he has removed. From then on, the room is shown as the server has it.
+    /// </summary>
     public void ForgetWishes()
     {
         mForceClientReady = false;
         mKickedPlayers.Clear();
     }
 
-    /// <summary>A game that has started again hears nothing of what the last one asked for.</summary>
+    /// <summary>Forgets which names were requested, because a game that has started over gets no answers to earlier requests.</summary>
     public void AskAnew() => mDataCache.Forget();
 
-    /// <param name="callback">Told once everybody's name is known.</param>
+    /// <param name="callback">Called once all members' names are known.</param>
     public void SyncPlayers(RSPGroupData room, Action? callback)
     {
         for (var i = 0; i < Math.Min(maxPlayers, room.slots?.Length ?? 0); i++)
@@ -107,7 +110,7 @@ public sealed class PlayWithFriends_GroupManager
     public bool IsPlayerHost() => OwnId.Length > 0 && mSlots[0].playfabID == OwnId;
     public int GetPlayersCount() => mSlots.Count(slot => slot.isPlayer);
 
-    /// <summary>Nobody races against somebody whose line is lost.</summary>
+    /// <summary>Whether there are enough players for a race. Those who have lost their connection don't count.</summary>
     public bool HasEnoughPlayersToStartRace() => mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
     public bool AreAllPlayersReady() => mSlots.All(slot => slot.status != GroupSlotStatus.Player || slot.isReady);
     public bool AreAnyPlayersReserved() => mSlots.Any(slot => slot.status == GroupSlotStatus.PlayerReserved);
@@ -125,7 +128,10 @@ public sealed class PlayWithFriends_GroupManager
         TryForceSetClientReady();
     }
 
-    /// <summary>For the next race everybody says so anew, but for the host: he starts it.</summary>
+    /// <summary>
+    /// Marks everybody as not ready, because they have to say so again for
+    /// the next race; only the host counts as ready, since he starts it.
+    /// </summary>
     public void ForgetReadiness()
     {
         foreach (var slot in mSlots) slot.SetReady(slot.isHost);
@@ -157,7 +163,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public void SyncData(Action callback)
     {
-        // Whoever is known keeps his name while a newcomer's is still asked for.
+        // Members who are known keep their names while a newcomer's is still being fetched.
         Name();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;
@@ -169,7 +175,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     private void Fetch(string id)
     {
-        // Asked for first: he comes in with his own badge.
+        // The looks are requested before the name, so that the member appears with his own badge.
         Dictionary<string, string> cosmetics = [];
         PlayFabUtils.Ask(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
         {
@@ -178,7 +184,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         }, _ => { });
         PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
             Take(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
-            // A room must not stand still because one name does not read. It is asked for again before long.
+            // The room must not wait for ever because one name can't be read. It is requested again after half a minute.
             _ => Take(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
     }
 

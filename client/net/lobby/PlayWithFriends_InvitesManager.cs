@@ -78,7 +78,7 @@ public sealed class PlayWithFriends_InvitesManager
     public void InvitationClosed() => mInvitationBeingShowed = false;
     public void ClearQueue() => mQueue.Clear();
 
-    /// <summary>The player is in that room, whichever way he took: nobody has to invite him there any more.</summary>
+    /// <summary>Drops the invitations into a room that the player has entered, whichever way he took.</summary>
     public void OnRoomEntered(string code) => mQueue.RemoveAll(invitation => invitation.GroupUniqueCode == code);
 
     public void TryRemoveInvitedFriends()

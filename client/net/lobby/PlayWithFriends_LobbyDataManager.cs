@@ -8,10 +8,10 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
-    /// <summary>What is left of the frames beside whole milliseconds: without it each second would last longer than one.</summary>
+    /// <summary>The part of the last frames that didn't fill a whole millisecond. Without it, the countdown would run slow.</summary>
     private float mRestMS;
 
-    /// <summary>He has left the race, and the server hasn't heard of it: he sees the room as if it had.</summary>
+    /// <summary>Whether the player has left the race, but the server doesn't know yet. He sees the room as if it did.</summary>
     public bool mLeavesRace { get; private set; }
 
     public GroupState mState { get; private set; }
@@ -22,10 +22,13 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         (mState, mStartRaceTimeMS, mCurrentServerTimeMS, mLeavesRace) = (GroupState.Lobby, None, None, false);
     }
 
-    /// <summary>The player has left while his line was lost. The server hears of it when it is back; else the room would lead him into the race again.</summary>
+    /// <summary>
+    /// Call when the player leaves a race while his connection is lost. The server is
+    /// told when it is back; otherwise the room would lead him into the race again.
+    /// </summary>
     public void LeaveRace() => mLeavesRace = PlayWithFriends.IsPlayerInLobby();
 
-    /// <summary>The countdown runs by the server's clock as it was when it began.</summary>
+    /// <summary>Advances the countdown. It goes by the server's clock, as it was when the countdown began.</summary>
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
@@ -55,10 +58,11 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
                     manager.listener?.OnRaceStart();
                 }
             }
-            // Called off: too few are left.
+            // The race was called off, or is over.
             else (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         }
-        // What the host has just settled holds until the server has heard of it: else it would be told its own old wishes.
+        // What the host has just chosen stays until the server has confirmed it. Otherwise
+        // the server's older state would replace it, and then be sent back to the server.
         if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsOnItsWay) SyncRaceDetails(room.raceDetails);
         if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsOnItsWay) SyncLobbyOptions(room.lobbyOptions);
     }
@@ -86,7 +90,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         return true;
     }
 
-    /// <summary>For a page that comes to it late.</summary>
+    /// <summary>Repeats the last event of the countdown for a page that opened after it.</summary>
     public void CheckLobbyStatus()
     {
         if (mState is GroupState.Queue or GroupState.InQueue) manager.listener?.OnRaceStart();

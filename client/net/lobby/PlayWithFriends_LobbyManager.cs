@@ -16,12 +16,12 @@ public interface IPWFLobbyManager
     float GetRaceStartTimeRemainingNormalized();
     float GetRaceStartTimeRemainingSec();
 
-    /// <summary>Everybody is ready, and there is somebody to race.</summary>
+    /// <summary>Whether the host can start the race: everybody is ready, and there are enough players or he may race alone.</summary>
     bool CanStartRace();
     bool CanTryStartRace();
     void CheckLobbyStatus();
 
-    /// <summary>Asks no more how things stand.</summary>
+    /// <summary>Stops asking the server for the state of the room.</summary>
     void Stop();
 }
 
@@ -34,15 +34,15 @@ public interface IPWFLobbyEvents
     void OnLobbyOptionsUpdate(PWFLobbyOptions options);
     void OnPlayerJoin(bool isClient, PWFGroupSlot slot);
 
-    /// <param name="slot">None when the player's own stay has ended.</param>
+    /// <param name="slot">Null if the player himself asked to leave.</param>
     void OnPlayerLeft(bool isClient, PWFGroupSlot? slot);
     void OnClientReady();
     void OnClientUnready();
 
-    /// <summary>It counts down.</summary>
+    /// <summary>The countdown to the race has begun.</summary>
     void OnRaceStart();
 
-    /// <summary>It has counted down.</summary>
+    /// <summary>The countdown is over.</summary>
     void RaceStarted();
 }
 
@@ -87,11 +87,14 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void RemoveListener() => listener = null;
 
-    /// <summary>From now on the server is asked every few seconds how things stand.</summary>
+    /// <summary>Starts asking the server for the state of the room every few seconds.</summary>
     public void Start() => statusManager.Start();
     public void Stop() => statusManager.Stop();
 
-    /// <summary>Whoever is on his way into a room is neither sent out of this one any more, nor out by his own wish, nor led back.</summary>
+    /// <summary>
+    /// Stops all that is still going on between the server and this room. Otherwise a player on his way
+    /// into another room could still be removed from this one, leave by an earlier request, or be led back.
+    /// </summary>
     public void StopAll()
     {
         Stop();
@@ -174,7 +177,9 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         GenericConfirmationDialogBox.Ask(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
     }
 
-    /// <summary>Whoever still answered them without a room would wait for ever, or speak to nobody.</summary>
+    /// <summary>
+    /// Closes the questions that only make sense in the room. A player who still answered them would wait for ever, or reach nobody.
+    /// </summary>
     private void TakeQuestionsBack()
     {
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
@@ -213,7 +218,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public float GetRaceStartTimeRemainingSec() => dataManager.GetRaceStartTimeRemainingSec();
     public void CheckLobbyStatus() => dataManager.CheckLobbyStatus();
 
-    // ---- Sent out ----
+    // ---- Removed from the room ----
 
     internal void OnRemoved(bool forGood) => End(forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
 
@@ -237,7 +242,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             if (dialog is LeaderboardPlayerDialogBox or TrackInfoDialogBox) dialog.Hide();
     }
 
-    // ---- The line is lost ----
+    // ---- The connection is lost ----
 
     internal void Reconnect()
     {
@@ -257,11 +262,11 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
         {
             Notice?.DisplayError(error);
-            // A service that was updated meanwhile lets nobody back who hasn't logged in anew.
+            // If the service was updated meanwhile, the player can't come back before he has logged in again. This tells him so.
             MatchStage.TellLogout();
             return;
         }
-        // Asking on would count as guessing codes, and close other rooms to him.
+        // Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
         Notice?.Hide();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         End(ServerMaintenanceDialogBox.WhyNotBack(error), Texts.JoinFailedTitle);
@@ -281,13 +286,16 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     }
 }
 
-/// <summary>Asks the server every five seconds how things stand in the room. Whoever hears nothing five times looks for it anew.</summary>
+/// <summary>
+/// Asks the server every five seconds for the state of the room. After
+/// five attempts without an answer, the game reconnects to the room.
+/// </summary>
 public sealed class PlayWithFriends_StatusManager : MatchStage
 {
     private readonly PlayWithFriends_LobbyManager mManager;
     private readonly MultiplayerMessageLoop mPingLoop;
 
-    /// <summary>By the server's clock: when the room was as it is known here.</summary>
+    /// <summary>The time of the newest known state of the room, in milliseconds by the server's clock.</summary>
     private long mNewest;
 
     public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) : base(client)
@@ -326,7 +334,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
         {
             case MessageType.GROUP_response_GroupData:
                 var room = packet.ReadBody<RSPGroupData>();
-                // Packets overtake each other: what comes late calls off no race.
+                // Packets can overtake each other: a late one must not call off a race.
                 if (room.serverTimeUTCMS < mNewest) break;
                 mNewest = room.serverTimeUTCMS;
                 mManager.dataManager.Sync(room);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Lets whoever waits for a room give up waiting.</summary>
+/// <summary>Lets a player who waits for a room give up.</summary>
 public interface IPWFLoginManagerActions { void Stop(); }
 
 public interface IPWFCreateGroupHandler
@@ -8,7 +8,7 @@ public interface IPWFCreateGroupHandler
     void OnCreateGroup_Complete(RSPCreateGroup reply);
     void OnCreateGroup_AuthError(ServerLoginErrorStatus error);
 
-    /// <summary>The player is in a race, or waits for one.</summary>
+    /// <summary>Called if the player can't enter a room because he is in a race or waits for one.</summary>
     void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status);
     void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
 }
@@ -26,7 +26,10 @@ public interface IPWFJoinGroupHandler
 /// <summary>Opens a room, or takes the player into one: finds its server, logs in there and asks until it answers.</summary>
 public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
 {
-    /// <summary>By then the room has taken him for lost, or along into its race.</summary>
+    /// <summary>
+    /// Seconds for which the server is told that the player has left. By then the
+    /// room counts him as disconnected, or has taken him along into its race.
+    /// </summary>
     private const float SaysGoodbyeFor = 60;
 
     private readonly PlayWithFriends mManager;
@@ -63,7 +66,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
-                // The line came back with another address.
+                // The connection came back from another address, so the server wants a new login.
                 if (ServerLogin.ObeysRequest()) LogInAgain(static () => { });
                 return false;
             },
@@ -122,7 +125,9 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
     }
 
-    /// <summary>Until the server answers: the room would take the player along into its race.</summary>
+    /// <summary>
+    /// Tells the server that the player has left the room, until it answers. Otherwise the room would take him along into its race.
+    /// </summary>
     public void SayGoodbye(long room)
     {
         mRoomLeft = room;
@@ -131,7 +136,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
 
     private void FindServer(Action onTimeout)
     {
-        // It may be the same room.
+        // The player may be on his way back into the room that he has just left, so he no longer says goodbye to it.
         mGoodbyeLoop.Stop();
         var run = ++mRun;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
@@ -237,7 +242,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         });
     }
 
-    // ---- The end, always told once ----
+    // ---- The end, reported only once ----
 
     private void EndCreating(RSPCreateGroupStatus status) => EndCreating(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
 
@@ -257,7 +262,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         handler?.OnJoinGroup_Complete(reply);
     }
 
-    /// <summary>Whatever is still under way is told to nobody.</summary>
+    /// <summary>Ends everything. The handlers aren't told, not even of answers that are still under way.</summary>
     public void Stop()
     {
         StopLoops();

@@ -6,7 +6,7 @@ public interface IPWFReconnectGroupHandler
     void OnClientLobbyReconnectCancelled();
 }
 
-/// <summary>Takes a player whose line broke back into his room, and tries until it works or he has had enough.</summary>
+/// <summary>Takes a player who has lost his connection back into his room, and tries until it works or he has had enough.</summary>
 public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManager manager) : IPWFJoinGroupHandler
 {
     public const float reconnectIntervalSec = 5;
@@ -65,7 +65,7 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
     public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) { }
 }
 
-/// <summary>What the server's refusals are called on the pages.</summary>
+/// <summary>Translates the server's refusals into the errors that the pages show.</summary>
 public static class LobbyErrors
 {
     public static PlayWithFriendsError Of(ServerLoginErrorStatus error) =>

@@ -1,9 +1,9 @@
-/// <summary>Whoever runs the race on this machine takes the player's orders.</summary>
+/// <summary>Takes the player's orders for a race that runs on this machine.</summary>
 public interface IRaceOrders
 {
     void Take(MultiplayerOrder order);
 
-    /// <summary>Seconds that a stop for this work would take; none where nobody can tell.</summary>
+    /// <summary>Seconds that a stop for this work would take; null if that isn't known.</summary>
     float? ExpectPitTime(int car, bool tyres, bool repair);
 }
 

@@ -6,7 +6,7 @@ public sealed class MultiplayerVehicleData
     public TyreSet tyreSet = new();
     public float carConditionNormalized;
 
-    /// <summary>Laps completed. It falls only where one was guessed in a silence of the line.</summary>
+    /// <summary>Laps completed. Decreases only to correct a lap that was guessed while no updates came.</summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;
@@ -24,14 +24,14 @@ public sealed class MultiplayerVehicleData
     public int standingsPosition;
     public float sessionTime, lastLapTime;
 
-    /// <summary>The one that took <see cref="lastLapTime"/>.</summary>
+    /// <summary>The lap that took <see cref="lastLapTime"/>.</summary>
     public int lastLap;
     public int teamOrders;
 
     /// <summary>What the ordered stop will take, in seconds.</summary>
     public float totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact;
 
-    /// <summary>What is ordered for the stop; <c>Count</c> while nothing is.</summary>
+    /// <summary>The tyres ordered for the next stop; <c>Count</c> if none are.</summary>
     public int targetCompound = (int)TyreSet.Compound.Count;
     public float targetFuelNormalized;
 
@@ -112,7 +112,7 @@ public sealed class MultiplayerVehicleData
         (targetCompound, targetFuelNormalized) = (inStop.tyreCompound, inStop.targetFuelLevel);
     }
 
-    // ---- From the match server: late, so not over an order that is newer ----
+    // ---- From the match server: ignored while an order of the player is newer ----
 
     private bool CanUpdateStateForMultiplayerOrder(double inServerTime, MultiplayerOrder.Group inGroup)
     {
@@ -192,7 +192,7 @@ public sealed class MultiplayerVehicleData
         };
     }
 
-    /// <summary>Mended cars never get better than the car was built.</summary>
+    /// <summary>The car's condition after a repair, which never exceeds the reliability it was built with.</summary>
     public float GetCarConditionRepairedNormalized()
     {
         var repaired = carConditionNormalized + 0.5f;
@@ -213,7 +213,7 @@ public sealed class MultiplayerVehicleData
         _ => UIConstants.conditionColor6,
     };
 
-    /// <summary>Readable on the colour of the same condition.</summary>
+    /// <summary>A text colour that is readable on the colour for this condition.</summary>
     public static SKColor GetCarConditionTextColor(float inCondition) =>
         GetCarConditionColor(inCondition).IsLight() ? UIColors.instance.darkText : UIColors.instance.lightText;
 

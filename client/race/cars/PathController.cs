@@ -1,9 +1,6 @@
 using System.Numerics;
 
-/// <summary>
-/// Where a car is on the circuit's paths, as the race reports it: the path, the gates on both sides, and how far round the
-/// lap.
-/// </summary>
+/// <summary>Where a car is, as the race reports it: on which of the circuit's paths, between which gates, and how far round the lap.</summary>
 public sealed class PathController
 {
     /// <summary>Numbered as in the simulation.</summary>
@@ -110,35 +107,42 @@ public sealed class PathController
     }
 
     /// <summary>
-    /// The race's news tell the lap once a second, too late for a gap at the line, so the picture counts it, in the pit lane too.
-    /// By the way round and not by gates: between two news a fast car passes several.
+    /// Counts a lap as soon as the car crosses the line on screen, in the pit lane too: the race
+    /// reports laps only once a second, too late for the gaps shown there. Uses the distance
+    /// round the lap, not gates, because a fast car passes several gates between two updates.
     /// </summary>
     private void CountLap(MultiplayerVehicleData data, float before, float now)
     {
         if (before > .75f && now < .25f)
         {
-            // From the grid to the line is no lap, and neither is the way after the flag. In the pits a race on this machine knows better.
+            // The way from the grid to the line is no lap, and neither is the one after
+            // the flag. In the pits, a race on this machine reports the lap itself.
             if (!data.hasSeenChequeredFlag && mLapOnFarSide is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.raceOrders == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
-        // It was guessed too far ahead in a silence.
+        // The car is back behind the line: its position had been guessed too far ahead while no updates came.
         else if (before < .25f && now > .75f && mLapOnFarSide is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Away from the line news and picture agree on the lap. After a silence a car may be past the far side already.
+        // Away from the line, the reported lap fits the position on screen. After a gap in the updates the car may already be past the far side.
         var way = now < before ? now - before + 1 : now - before;
         if (now is > .25f and < .75f || way is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
-    /// <summary>How much of its lap a car has driven. The news of its first one can come while it is still seen before the line.</summary>
+    /// <summary>
+    /// How much of its lap the car has driven. 0 while it is shown before the start line, even if its first lap is already reported.
+    /// </summary>
     public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLapOnFarSide != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>Metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
 
-    /// <summary>A car in the pit lane is as far as the track beside it, or whoever leads there would seem to lap the field.</summary>
+    /// <summary>
+    /// How far round the lap a position is. In the pit lane the track beside
+    /// it counts; otherwise a leader who stops would seem to lap the field.
+    /// </summary>
     public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
     {
         var path = GetPath(PathType.Track);
@@ -148,7 +152,7 @@ public sealed class PathController
         path.data.racingLineSpline.FindSplinePositionForPoint(inPosition, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
         var distance = Math.Clamp(place.pathDistance / path.data.racingLineSpline.length, 0, 1);
 
-        // Beside the line the nearest point can lie on its other side, and there the lap is another one.
+        // Close to the start line the nearest point can be on the wrong side, which would be another lap.
         if (distance > 0.5f && path.previousGateId == 0) return 0;
         return distance < 0.25f && path.previousGateId > path.data.gates.Count * 3 / 4 ? 1 : distance;
     }
@@ -173,7 +177,7 @@ public sealed class PathController
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
-    /// <summary>Whoever waits there for his team mate is only halfway.</summary>
+    /// <summary>Whether the car is at its pit box. One that queues behind its team-mate is only halfway there.</summary>
     public bool IsAtBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
 
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);
@@ -185,7 +189,7 @@ public sealed class PathController
         CalculatePreviousAndNextGate(inPath, inPosition, ref inPath.previousGateId, ref inPath.nextGateId, inVehicle);
     }
 
-    /// <param name="inVehicle">A car in the pit lane is looked for only beside it.</param>
+    /// <param name="inVehicle">A car in the pit lane is searched for only on the track beside it.</param>
     public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
     {
         var besidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
@@ -194,11 +198,11 @@ public sealed class PathController
             : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
 
-    /// <summary>The gate so many places further on, for steps of up to a lap.</summary>
+    /// <summary>The gate that is <paramref name="offset"/> places further on, up to one lap.</summary>
     public static PathData.Gate OffsetGateFromGate(PathData.Gate inGate, int offset, List<PathData.Gate> inGates) =>
         inGates.IndexOf(inGate) is >= 0 and var index ? inGates[PathUtility.WrapIndex(index + offset, inGates.Count)] : inGate;
 
-    /// <summary>Which way a car there should point to follow the gates smoothly.</summary>
+    /// <summary>The direction in which a car at this position should point to follow the gates smoothly.</summary>
     public SimVector3 CalculateDirectionSpline(SimVector3 currentPos, SimVector3[]? debugPoints = null, float lookAheadOffset = 0)
     {
         var gates = GetCurrentPathData().gates;

@@ -10,13 +10,13 @@ public sealed class RacingVehicle : Vehicle
     /// <summary>0 or 1 within the team.</summary>
     public readonly int carID;
 
-    /// <summary>By the standings; none where there is nobody.</summary>
+    /// <summary>The first car of the standings, and this car's neighbours there; null if there is none.</summary>
     public RacingVehicle? leader, ahead, behind;
 
-    /// <summary>Only of the player's cars.</summary>
+    /// <summary>Null for other teams' cars.</summary>
     public readonly SessionRaceTraits? sessionTraits;
 
-    /// <summary>Which engine modes the car offers, by mode. Only of the player's cars.</summary>
+    /// <summary>Which engine modes the car has, indexed by mode; null for other teams' cars.</summary>
     public readonly bool[]? enabledEngineModes;
 
     public int mStandingsPosition = -1;
@@ -53,7 +53,9 @@ public sealed class RacingVehicle : Vehicle
         }
     }
 
-    /// <summary>After a silence the news of a car's place may still wait to be shown, and the race ends before.</summary>
+    /// <summary>
+    /// Applies the car's last reported place in the standings. After a gap in the updates it may still be queued when the race ends.
+    /// </summary>
     public void TakeLastPlace()
     {
         if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }]) mStandingsPosition = last.standingsPosition;
@@ -86,12 +88,12 @@ public sealed class RacingVehicle : Vehicle
     public int GetLapsBehindLeader() => mLapsBehindLeader;
 
     /// <summary>
-    /// Lap and way round it aren't told in the same moment, at the line or after a silence, and a car beside the leader would be lapped
-    /// and not, from frame to frame. So another number has to hold for a while before it counts.
+    /// Counts the laps that the leader is ahead. Lap and distance aren't reported at the same moment,
+    /// so near the line the number would flicker: a new one has to hold for a while before it counts.
     /// </summary>
     private void CountLapsBehindLeader()
     {
-        const float holds = 2;    // of the clock, not of the race, which is three times as fast: laps are told once a second
+        const float holds = 2;    // real seconds: the race's own clock is faster, and laps are reported once a second
         var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
         if (laps == mLapsBehindLeader) mOtherLapsFor = 0;

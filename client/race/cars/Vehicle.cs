@@ -1,8 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// A car of the race as the game shows it. It doesn't drive: whoever runs the race writes into it where it is and how it
-/// fares.
+/// A car of the race as the game shows it. It doesn't drive by itself:
+/// the simulation or the match server provides its position and state.
 /// </summary>
 public abstract class Vehicle
 {
@@ -11,10 +11,10 @@ public abstract class Vehicle
     /// <summary>Cars stand this far above the road, whatever height the race reports.</summary>
     private const float Height = 0.1f;
 
-    /// <summary>Over so many samples the steps of the simulation become one motion.</summary>
+    /// <summary>How many samples are averaged to turn the simulation's steps into one smooth motion.</summary>
     private const int Samples = 10;
 
-    /// <summary>Seconds over which a car's places are evened out.</summary>
+    /// <summary>The longest time over which positions are averaged, in seconds.</summary>
     private const float Longest = 0.3f;
 
     public int id;
@@ -30,16 +30,16 @@ public abstract class Vehicle
     protected VisualVehicle? mVisualVehicle;
     protected VisualVehicleManager? mVisualVehicleManager;
 
-    /// <summary>Where it was and which way it pointed, from the newest to the oldest, each with the seconds of its frame.</summary>
+    /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
     private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[Samples];
     private long mPlacedIn = -1, mTurnedIn = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
-    /// <summary>Only for cars that were made with a picture.</summary>
+    /// <summary>Only for cars that were created with a visual.</summary>
     public Transform visualTransform => mVisualVehicle!.Node.Transform;
 
-    /// <summary>Where the race has the car, without any smoothing.</summary>
+    /// <summary>The car's position as the race reports it, without smoothing.</summary>
     public SimVector3 position { get; private set; }
 
     /// <summary>As a share of a full turn to the right.</summary>
@@ -47,7 +47,7 @@ public abstract class Vehicle
 
     public virtual void OnSessionStart() { }
 
-    /// <summary>News of a race that runs elsewhere.</summary>
+    /// <summary>Receives an update from a race that runs on a match server.</summary>
     public virtual void AddNetworkState(NetworkStateEntry inState) { }
     public virtual void SimulationUpdate() => pathController.SimulationUpdate();
     public virtual void Update() { }
@@ -60,11 +60,11 @@ public abstract class Vehicle
         (mVisualVehicle, mVisualVehicleManager) = (null, null);
     }
 
-    /// <param name="between">Between two steps of the race: a frame may take more of them than the next, and the car has to move evenly.</param>
+    /// <param name="between">The position between two steps of the simulation: some frames take more steps than others, and the car has to move evenly.</param>
     public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
     {
         position = inPosition;
-        // A race of the match server is told once for each of its steps.
+        // For a race on a match server this is called once per step, so perhaps several times a frame.
         if (mVisualVehicle == null || mPlacedIn == Clock.Frame) return;
         mPlacedIn = Clock.Frame;
         var shown = between ?? inPosition;
@@ -72,7 +72,7 @@ public abstract class Vehicle
         visualTransform.Position = SmoothAlongTheWay();
     }
 
-    /// <summary>After its position.</summary>
+    /// <summary>Call after <see cref="SetPosition"/>.</summary>
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
@@ -81,14 +81,15 @@ public abstract class Vehicle
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
         var way = mQueuedPositions;
         way[0].Ahead = new(sin, 0, cos);
-        // Where it is put it has stood like that for long: else the next few samples would turn it, and the camera behind it, at once.
+        // A car that was just placed counts as having always pointed this way.
+        // Otherwise the next samples would jerk it round, and the camera behind it.
         for (var i = 1; i < Samples; i++)
             if (way[i].Ahead == default) way[i].Ahead = way[0].Ahead;
         var ahead = SmoothAhead();
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
 
-    /// <summary>It is put somewhere, and has not driven there.</summary>
+    /// <summary>Call when the car is placed somewhere instead of driving there.</summary>
     public void ForgetWay()
     {
         Array.Clear(mQueuedPositions);
@@ -100,7 +101,7 @@ public abstract class Vehicle
         const float put = 60;
         var way = mQueuedPositions;
         if (way[0].Place == default || Vector3.DistanceSquared(way[0].Place, place) > put * put) Array.Fill(way, (place, default, GameTimer.deltaTime));
-        // A car that is stopped at its place may have been beyond it already, and must not roll back.
+        // A car that is stopped at a given position may have been beyond it already, and must not roll back.
         var ahead = way[0].Place - way[^1].Place;
         for (var i = 0; i < Samples - 1 && Vector3.Dot(place - way[i].Place, ahead) < 0; i++) way[i].Place = place;
         Array.Copy(way, 0, way, 1, Samples - 1);
@@ -108,13 +109,13 @@ public abstract class Vehicle
     }
 
     /// <summary>
-    /// The mean of the last samples, measured along the way that the car took: a mean of places would cut corners, at the
-    /// pace of a race through walls.
+    /// The mean of the last samples, measured along the path that the car
+    /// took: a mean of the positions would cut corners, even through walls.
     /// </summary>
     private Vector3 SmoothAlongTheWay()
     {
         var way = mQueuedPositions;
-        // Over the same time whatever the frames took: else a car would go as far in a short one as in a long one.
+        // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
         for (var i = 1; i < Samples && time < Longest; i++)
         {
@@ -135,7 +136,10 @@ public abstract class Vehicle
         return way[^1].Place;
     }
 
-    /// <summary>From the second of four places to the third. They lie unevenly where frames are uneven or the car brakes, and it goes on evenly all the same.</summary>
+    /// <summary>
+    /// A point between b and c on a smooth curve. The motion stays even
+    /// although uneven frames and braking space the positions unevenly.
+    /// </summary>
     private static Vector3 Curve(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
     {
         var length = Vector3.Distance(b, c);
@@ -143,7 +147,7 @@ public abstract class Vehicle
         return b + (c - b) * (t * t * (3 - 2 * t)) + (from * (1 - t) - to * t) * (t * (1 - t));
     }
 
-    /// <summary>Over the same time as its place: else its nose would come round a corner later than the car.</summary>
+    /// <summary>The mean direction over the same time as the position: otherwise the nose would come round a corner later than the car.</summary>
     private Vector3 SmoothAhead()
     {
         var (sum, time) = (Vector3.Zero, 0f);

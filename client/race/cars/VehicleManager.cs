@@ -1,4 +1,4 @@
-/// <summary>The cars of the race in hand. Car i is car i of whatever runs the race.</summary>
+/// <summary>The cars of the current race. Car i is car i of the simulation, too.</summary>
 public sealed class VehicleManager
 {
     public enum Visuals { Create, DontCreate }
@@ -78,7 +78,7 @@ public sealed class VehicleManager
         UpdateGaps();
     }
 
-    /// <summary>Gaps between neighbours follow from those to the leader; behind somebody they are negative.</summary>
+    /// <summary>Derives the gaps between neighbours from their gaps to the leader. They are stored as negative numbers.</summary>
     private static void UpdateGaps()
     {
         var standings = Game.instance.sessionManager.standings;
@@ -104,7 +104,7 @@ public sealed class VehicleManager
 
     public void ReloadVehicleLiveries() => mVisualVehicleManager?.ReloadVehicleLiveries();
 
-    /// <summary>Whoever is further ahead is drawn above, the player's cars above all others, the safety car on top.</summary>
+    /// <summary>Cars that are further ahead are drawn over those behind, the player's over all others, the safety car on top.</summary>
     public void OrderVehiclesIcons()
     {
         var next = 0;

@@ -5,7 +5,7 @@ using ClientCar = RacingVehicle;
 /// Shows a race that is simulated on this machine: steps it, copies its state onto the game's cars, and hands it the
 /// player's orders. Car i here is car i there.
 /// </summary>
-/// <param name="simulation">The race; each one brings a new object.</param>
+/// <param name="simulation">Returns the current simulation: each race creates a new one.</param>
 public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRaceOrders
 {
     private const float mRegulateStateCooldownTime = 0.5f;
@@ -24,7 +24,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         simulation().StartRace();
         Session.raceOrders = this;
         Update(true);
-        // The first frame of the race shows everything at once.
+        // Makes the first frame of the race copy everything.
         mRegulateStateTimer = mRegulateStateCooldownTime;
     }
 
@@ -43,7 +43,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
         mRegulateStateTimer = 0;
         RegularUpdate();
-        // Who wins is told at the moment of the flag.
+        // The winner is announced as soon as the chequered flag is out, so the standings can't wait for their usual update.
         if (hasNewFlag) Session.UpdateStandings();
     }
 
@@ -79,7 +79,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         data.SetCurrentBehaviour(from.behaviourManager.currentBehaviourType);
         to.pathController.SetDistanceOnTrackPath01(from.transform.position);
 
-        // A lap is booked in the frame in which it ends, so its time has to be there by then.
+        // A lap is recorded in the frame in which it ends, so its time is needed now.
         if (from.timer.lap <= to.timer.lapData.Count) return;
         mState.UpdateState(from);
         CopyTimes(from, to);
@@ -124,7 +124,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     public float? ExpectPitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.ExpectTime(tyres, repair);
 
-    /// <summary>They hold at once.</summary>
+    /// <summary>Orders take effect at once.</summary>
     public void Take(MultiplayerOrder order)
     {
         var player = Race.gameData.teams.Find(team => !team.isBot)!.player;

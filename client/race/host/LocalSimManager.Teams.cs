@@ -11,16 +11,16 @@ public sealed partial class LocalSimManager
     private MSG_Wrapper_SetupTeamsConfig? teamRaceStats;
     private RSPPlayerQualifyingData[]? mGrid;
 
-    /// <summary>The ten teams are known.</summary>
+    /// <summary>Whether the ten teams are known.</summary>
     public bool areTeamsPrepared { get; private set; }
 
-    /// <summary>So are their figures.</summary>
+    /// <summary>Whether the teams' figures are known.</summary>
     public bool areTeamsStatsReady { get; private set; }
 
-    /// <summary>Everybody stands on the grid of the simulation.</summary>
+    /// <summary>Whether the simulation has got the teams, their figures and the grid.</summary>
     public bool dataReadyForSim { get; private set; }
 
-    /// <summary>Why there will be no race; none as long as there may be one. The way back home is the caller's.</summary>
+    /// <summary>Why there can be no race; null while nothing has failed. The caller leads the player back home.</summary>
     public string? preparationFailure { get; private set; }
 
     private static string PlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
@@ -86,7 +86,7 @@ public sealed partial class LocalSimManager
 
     // ---- The grid ----
 
-    /// <summary>Once the tyres are chosen. Asking again does no harm.</summary>
+    /// <summary>Call once the tyres are chosen; calling it again does no harm.</summary>
     public void GenerateQualifyingData()
     {
         var results = Game.instance.sessionManager.eventResultsManager;
@@ -130,7 +130,7 @@ public sealed partial class LocalSimManager
         PushRaceStatsToSim();
     }
 
-    /// <summary>Figures and grid come in any order; the simulation takes both together, once.</summary>
+    /// <summary>Figures and grid arrive in any order; the simulation gets both together, once.</summary>
     private void PushRaceStatsToSim()
     {
         if (teamRaceStats == null || mGrid == null || dataReadyForSim) return;
@@ -164,6 +164,6 @@ public sealed partial class LocalSimManager
 
     // ---- After the race ----
 
-    /// <summary>Which tyres everybody drove: those from the grid, and those of every stop.</summary>
+    /// <summary>Records which tyres each car used, from the grid and from every stop.</summary>
     public void GenerateTyreHistory() => Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.Of(mLocalSimulation.raceManager));
 }

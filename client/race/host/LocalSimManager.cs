@@ -9,7 +9,7 @@ public sealed partial class LocalSimManager
 
     public LocalSimManager() => mMirror = new(() => mLocalSimulation);
 
-    /// <summary>The race, also after its end, until the next one is set up.</summary>
+    /// <summary>The current race; kept after its end until the next one is set up.</summary>
     public TutorialSimulation localSimulation => mLocalSimulation;
 
     public int circuit { get; private set; }
@@ -20,18 +20,18 @@ public sealed partial class LocalSimManager
     /// <summary>-1 for a dry race.</summary>
     public short weatherCurve { get; private set; } = -1;
 
-    /// <summary>The race in hand when it is one without stakes; none in a career.</summary>
+    /// <summary>The current race if it is a quick race; null in a career.</summary>
     public QuickRace? quickRace { get; private set; }
 
-    /// <summary>The race in hand is one of a newcomer's guided ones: dry, and without luck.</summary>
+    /// <summary>Whether the current race is one of a newcomer's guided races, which are dry and leave nothing to luck.</summary>
     public bool isTrial { get; private set; }
 
-    /// <summary>Makes the next race a quick one.</summary>
+    /// <summary>The quick race to run next; null for a race of the career.</summary>
     public QuickRace? nextRace { get; set; }
 
     public void Start() => Boot();
 
-    /// <summary>What is asked about the next race is asked about that one.</summary>
+    /// <summary>Forgets the race, so that nothing of it is taken for the next one.</summary>
     public void OnRaceLeft()
     {
         (quickRace, isTrial) = (null, false);
@@ -130,7 +130,7 @@ public sealed partial class LocalSimManager
 
     public static byte[] GetTrackBytes(int inCircuit) => LocalRedisCache.GetCircuit(inCircuit);
 
-    /// <summary>Always finds one: the nearest there is.</summary>
+    /// <summary>Always succeeds: a number without a curve gets the nearest one.</summary>
     public static bool TryGetWeatherCurve(int inCurve, out byte[] outBytes)
     {
         outBytes = LocalRedisCache.GetWeatherCurve(inCurve);
@@ -139,18 +139,15 @@ public sealed partial class LocalSimManager
 
     // ---- Without the player ----
 
-    /// <summary>Far beyond the slowest lap: whoever is still out then is not going to finish.</summary>
+    /// <summary>Seconds, far more than the slowest lap takes: a car that is still driving then won't finish.</summary>
     private const float LongestLap = 600;
     private const float Frame = SimGameTimer.baseSimulationDeltaTime;
 
-    /// <summary>
-    /// Whoever leaves a race leaves it to the computer, which also makes the calls from here on. It is over in a moment,
-    /// since nobody looks.
-    /// </summary>
-    /// <returns>Whether there was a race with something at stake, and it has a result.</returns>
+    /// <summary>Finishes a race that the player has left: the computer takes over his cars. Takes only a moment, since nothing is shown.</summary>
+    /// <returns>Whether the race counted for anything and has a result.</returns>
     public bool FinishWithoutPlayer()
     {
-        // A guided race begins anew.
+        // Guided races start again from the beginning instead.
         if (quickRace != null || isTrial || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();

@@ -21,12 +21,12 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
 
-    /// <summary>Weather that is wet from the start, so that whoever asks for rain gets it.</summary>
+    /// <summary>The weather with the wettest track at the start, for players who choose rain.</summary>
     public int WetCurve => _wetCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wetCurve;
 
-    /// <summary>Balance for as many laps as are wanted.</summary>
+    /// <summary>The balance data for this number of laps.</summary>
     public (byte[] Session, byte[] Tyres) GetSessionLength()
     {
         var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
@@ -76,7 +76,10 @@ public sealed class GeneratedRaceField(int seed) : ILocalRaceField
         }).ToArray()));
     });
 
-    /// <summary>The player's cars take the orders that their engines and traits know, and last as long as the display says.</summary>
+    /// <summary>
+    /// Gives the player's cars their own engine modes, reliability and traits,
+    /// so that they take the orders and last as long as the display says.
+    /// </summary>
     private static string WithOwnEquipment(string deck)
     {
         var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetRaceStats(0));

@@ -3,24 +3,23 @@ using Career;
 /// <summary>Where the teams of a local race come from. Answers arrive on a later frame.</summary>
 public interface ILocalRaceField
 {
-    /// <returns>None when nobody is there to race against.</returns>
+    /// <returns>Null when there is nobody to race against.</returns>
     IReadOnlyList<string>? GetOpponents();
 
-    /// <summary>They stand in the order in which they race; others are mixed.</summary>
+    /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
     bool IsOrdered => false;
 
-    /// <summary>Makes the teams of the race.</summary>
     void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 
     void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
 
-    /// <summary>The teams as the simulation reads them, as JSON.</summary>
+    /// <summary>Fetches the teams' figures as the JSON that the simulation reads.</summary>
     void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure);
 
     void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure);
 }
 
-/// <summary>The career's field: the backend knows who is how good, and rolls the grid.</summary>
+/// <summary>The opponents in a career: the backend knows how strong they are, and draws the grid.</summary>
 public sealed class BackendRaceField : ILocalRaceField
 {
     public IReadOnlyList<string>? GetOpponents()
@@ -33,13 +32,13 @@ public sealed class BackendRaceField : ILocalRaceField
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        // The backend judges the team that it knows.
+        // The backend rates the team as it was last submitted.
         Game.instance.player.team.SubmitTeamToPlayfab(false);
         Ask(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }
 
     public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
-        // The simulation reads it as text.
+        // The simulation expects the JSON text.
         Ask(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The field of a newcomer's guided races. It stands in the configuration, and the grid is worked out here.</summary>
+/// <summary>The opponents in a newcomer's guided races. They come from the configuration; the grid is worked out here.</summary>
 public sealed class TrialRaceField : ILocalRaceField
 {
     private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
@@ -11,7 +11,7 @@ public sealed class TrialRaceField : ILocalRaceField
     public bool IsOrdered => true;
     public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
 
-    /// <summary>Until tyres are chosen they stand in the order of the list, each with what he is worth.</summary>
+    /// <summary>Until tyres are chosen, the grid follows the order of the list, with each team's own qualifying power.</summary>
     public void SetupTeams(RSPPlayerData[] records)
     {
         Game.instance.teamManager.SetupTeams(_teams);
@@ -38,7 +38,7 @@ public sealed class TrialRaceField : ILocalRaceField
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(Array.Find(request.players, player => player.playfabID == id), car))));
 
-    /// <summary>Others take what the crew would pick.</summary>
+    /// <summary>The qualifying power that a car's tyres add. Other teams take what their crew would pick.</summary>
     internal static int Boost(PlayfabQualifyingPlayerData? team, int car)
     {
         var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;

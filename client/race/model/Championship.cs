@@ -1,4 +1,4 @@
-/// <summary>Who takes part in the race in hand, and what is raced.</summary>
+/// <summary>The teams of the current race, and its circuit, length and weather.</summary>
 public sealed class Championship
 {
     public enum Category { None, Single, Open }
@@ -27,7 +27,7 @@ public sealed class Championship
         CreateLocalSimTeams();
     }
 
-    /// <summary>In a match the player sits at any place, and his colour goes there with him.</summary>
+    /// <summary>Gives the player's colour to this team: in an online match he can be any of them.</summary>
     public void GivePlayersColour(int inTeam)
     {
         var colours = TeamColours.instance;

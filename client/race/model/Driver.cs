@@ -1,4 +1,4 @@
-/// <summary>Who drives a car of the race in hand. The team's cards give the name.</summary>
+/// <summary>A driver in the current race. The name comes from the team's driver card.</summary>
 public sealed class Driver : Person, IPerson, ISessionDriver
 {
     private SimulationTeamData? mTeamData;
@@ -24,7 +24,7 @@ public sealed class Driver : Person, IPerson, ISessionDriver
 
     // ---- As texts speak of drivers ----
 
-    /// <summary>The last name; where another team's driver has the same, his team is said too.</summary>
+    /// <summary>The last name; if a driver of another team shares it, its three letters and the team's name.</summary>
     public string nameInRace
     {
         get

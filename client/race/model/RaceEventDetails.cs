@@ -5,7 +5,7 @@ public sealed class RaceEventDetails
 {
     public SessionDetails.SessionType sessionType = SessionDetails.SessionType.Race;
 
-    /// <summary>None until a race has been prepared.</summary>
+    /// <summary>Null until a race has been prepared.</summary>
     public Circuit circuit = null!;
 
     public SessionWeatherDetails weather = new();
@@ -17,7 +17,7 @@ public sealed class RaceEventDetails
     public void SetCircuit(Circuit inCircuit) => circuit = inCircuit;
     public bool IsSpecialRace(SpecialTypes inType) => specialType == inType;
 
-    /// <summary>From the balance data of the circuit, which must have been loaded.</summary>
+    /// <summary>Takes the lap count from the circuit's balance data, which must have been loaded.</summary>
     public void SetLapCount()
     {
         var design = DesignData.instance;

@@ -1,6 +1,6 @@
 /// <summary>
-/// The weather of the race as the game shows and foretells it. Race and game read the same curve at the same moment, so
-/// nothing about the weather has to be told.
+/// The weather of the race as the game shows and forecasts it. Simulation and
+/// game read the same curve, so a match server only has to send its number.
 /// </summary>
 public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 {
@@ -11,7 +11,7 @@ public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 
     public new void SelectWeatherCurve(int inIndex)
     {
-        // The clouds of a dry race are drawn anew; everybody's first race looks the same.
+        // Dry races get random clouds, except everybody's first race, which always looks the same.
         if (inIndex == -1 && Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }) SetCloudsForDrySession(CloudType.Overcast);
         else if (inIndex == -1) GenerateCloudsForDrySession();
         base.SelectWeatherCurve(inIndex);

@@ -1,4 +1,4 @@
-/// <summary>A team in the race in hand: two drivers and a colour.</summary>
+/// <summary>A team in the current race: two drivers and a colour.</summary>
 public sealed class SimulationTeamData
 {
     public const int mainDriverCount = 2;
@@ -10,7 +10,7 @@ public sealed class SimulationTeamData
         public int standingsPosition;
         public bool hasMovedUp;
 
-        /// <summary>Who was passed.</summary>
+        /// <summary>The team that was passed.</summary>
         public string rivalTeamName;
 
         /// <summary>Until when the move is shown, on the engine's clock.</summary>
@@ -24,7 +24,7 @@ public sealed class SimulationTeamData
     private int mTeamID;
     private TeamStandingsChangeData mTeamStandingsChangeData;
 
-    /// <summary>Its place in the race's list of teams.</summary>
+    /// <summary>The team's index in the race's list of teams.</summary>
     public int teamID => mTeamID;
 
     public void Start(int inTeamID)

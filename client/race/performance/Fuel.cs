@@ -6,7 +6,7 @@ public sealed class Fuel
     /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
     public float fuelLapDelta;
 
-    /// <summary>The car saves fuel on its own and takes no other engine mode.</summary>
+    /// <summary>Whether the car saves fuel on its own and takes no other engine mode.</summary>
     public bool isFuelLocked;
 
     private float mFuelTankLapCountCapacity;
@@ -31,7 +31,7 @@ public sealed class Fuel
         return 0;
     }
 
-    /// <summary>A started lap counts.</summary>
+    /// <summary>Counts a started lap as a whole one.</summary>
     public int GetFuelLapsRemaining() => (int)MathF.Ceiling(GetFuelLapsRemainingDecimal());
 
     public float GetTargetFuelLapDelta() => fuelLapDelta;

@@ -1,11 +1,11 @@
-/// <summary>How treads cope with water, and which one counts on the grid.</summary>
+/// <summary>How treads cope with water, and which one is best for the start.</summary>
 public static class TyrePerformanceUtility
 {
-    /// <returns>1 where the tread is at home, falling to 0 on both sides.</returns>
+    /// <returns>1 where the tread works best, falling to 0 with less and with more water.</returns>
     public static float GetPerformanceForSurfaceWater(Tread inTread, float inNormalizedWater) =>
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 
-    /// <summary>Between which shares of water, in per cent, a tread is at its best. In between two of them each loses a little.</summary>
+    /// <summary>The range of water, in per cent, in which a tread is at its best. Between the ranges of two treads, both lose a little.</summary>
     public static (int From, int To) GetBestWater(Tread tread)
     {
         var data = DesignDataManager.GetTyreData();
@@ -14,7 +14,7 @@ public static class TyrePerformanceUtility
             Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint2, data.lightTreadSurfaceWaterRangeCurvePoint3),
             Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint2, data.heavyTreadSurfaceWaterRangeCurvePoint3),
             Tread.Slick => (data.slickTreadSurfaceWaterRangeCurvePoint2, data.slickTreadSurfaceWaterRangeCurvePoint3),
-            // Made for everything, and nothing else can be had where it is driven.
+            // All-weather tyres: races that use them offer no others.
             _ => (0, 1),
         };
         return ((int)MathF.Round(100 * from), (int)MathF.Round(100 * to));

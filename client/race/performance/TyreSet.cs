@@ -29,7 +29,7 @@ public sealed class TyreSet : SimTyreSet
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
-        // Who never stops needs tyres for everything.
+        // Races without stops are driven on all-weather tyres.
         return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
     }
 
@@ -40,7 +40,7 @@ public sealed class TyreSet : SimTyreSet
     /// <summary>What everybody drives on as long as it stays dry.</summary>
     public static IEnumerable<Compound> OfTheDay => Offer.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
 
-    /// <summary>For who leaves the choice to the crew.</summary>
+    /// <summary>The tyres for players who leave the choice to the crew.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
     {
         Tread.HeavyTread => TyreOption.Wets,
@@ -99,7 +99,7 @@ public sealed class TyreSet : SimTyreSet
     public static Tread GetTread(Compound inCompound) => LookOf(inCompound).Tread;
     public static float GetDurabilityForUI(Compound inCompound) => LookOf(inCompound).Durability;
 
-    /// <summary>The text key of its name.</summary>
+    /// <summary>The text key of the compound's name.</summary>
     public static string GetNameKey(Compound inCompound) => inCompound switch
     {
         Compound.UltraSoft => Texts.TyreUltraSoft,
@@ -123,7 +123,7 @@ public sealed class TyreSet : SimTyreSet
     public float GetMaxDistanceBase() =>
         highPerformanceRange.maxDistance + mediumPerformanceRange.maxDistance + lowPerformanceRange.maxDistance;
 
-    /// <summary>A smooth driver and the right traits make tyres last.</summary>
+    /// <summary>How much further the tyres go thanks to a smooth driver and the right traits.</summary>
     public float GetTyreWearModifier(int inCarIndex)
     {
         var team = Game.instance.player.team;
@@ -135,7 +135,7 @@ public sealed class TyreSet : SimTyreSet
         return 1 / wear * (1 + traits.GetTraitBonusForCar(TraitBonus.TYRE_WEAR) / 100);
     }
 
-    /// <summary>Seconds a lap. Some engines let their cars drive better on rain tyres.</summary>
+    /// <summary>Seconds that the tyres cost per lap. With some strategy cards, rain tyres cost less.</summary>
     public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) => GetTimeCost(inCompound, inCondition)
         * (GetTread(inCompound) == Tread.Slick ? 1 : Math.Max(0, 1 - Game.instance.player.team.GetCar(inCarIndex).traits.GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));
 

@@ -1,6 +1,6 @@
 /// <summary>
-/// The balance of races as the game needs it: for its own displays, and as the documents that a race on this machine is
-/// set up with. A bundle that was published later goes before what came with the game.
+/// The balance data of races, for displays and for setting up races on this machine.
+/// A published bundle takes precedence over the files that came with the game.
 /// </summary>
 public sealed class DesignDataManager
 {
@@ -43,14 +43,14 @@ public sealed class DesignDataManager
         AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } published
             ? SimContent.GetRaceTraits(published) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
-    /// <summary>A layout without documents of its own races by those of the first one.</summary>
+    /// <summary>A layout without documents of its own uses those of the first layout.</summary>
     private static byte[] GetLayoutBytes(int circuit, int layout, string document)
     {
         var known = CircuitBuilder.Venue((ECircuit)circuit).Layouts.Length;
         return GetBytes($"{circuit}_{(layout < known ? layout : 0)}_{document}");
     }
 
-    /// <returns>None for rules that leave the balance alone.</returns>
+    /// <returns>Null for rules that don't change the balance.</returns>
     /// <exception cref="InvalidOperationException">The remote configuration doesn't know the rules.</exception>
     public static byte[]? GetRulesetDesignData(int rulesetID)
     {
@@ -86,7 +86,7 @@ public static class LocalRedisCache
 {
     public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((ECircuit)circuit);
 
-    /// <summary>The nearest one there is.</summary>
+    /// <summary>A number without a curve gets the nearest one.</summary>
     public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));
 
     public static WeatherCurve ReadWeatherCurve(int curve) =>

@@ -9,7 +9,7 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
     public int racePosition;
     public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
-    /// <summary>Behind the winner, as the board had it at the flag; empty for whoever was knocked out before.</summary>
+    /// <summary>The gap to the winner as the standings showed it at the flag; empty for eliminated cars.</summary>
     public readonly string gap = inVehicle.vehicleData switch
     {
         { isRetired: true } => Localisation.Localise(Texts.Retired),
@@ -40,10 +40,10 @@ public sealed class QualifyingResultsEntry
     public LiveryPropertiesEntry? liveryData;
 }
 
-/// <summary>A car on the map of the qualifying.</summary>
+/// <summary>A car on the qualifying map.</summary>
 public sealed record QualifyingVehicleData(Team team, int carID, DriverInventoryItem? driver, LiveryPropertiesEntry? liveryData);
 
-/// <summary>What has come out of the race so far: the grid, then the result.</summary>
+/// <summary>The results of the race so far: first the grid, then the finish.</summary>
 public sealed class EventResultsManager
 {
     private const int Cars = 20;
@@ -66,7 +66,7 @@ public sealed class EventResultsManager
     public void Reset()
     {
         (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
-        // Whoever comes too late to choose gets what the crew picks for this race.
+        // A player who doesn't choose in time gets the tyres that the crew picks for this race.
         playerCar1OptionIndex = playerCar2OptionIndex = (int)TyreOption.AutoPick;
     }
 

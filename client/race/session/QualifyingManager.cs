@@ -10,7 +10,7 @@ public sealed class QualifyingManager
 
     public void Start(RaceRules inRaceRules) => mRaceRules = inRaceRules;
 
-    /// <summary>Only tyres for the weather that is expected bring anything.</summary>
+    /// <summary>Only tyres that suit the expected weather add any qualifying power.</summary>
     public void SetupTyreQualifyingPowersForSession()
     {
         mTyreQualifyingData.Clear();

@@ -1,6 +1,7 @@
 /// <summary>
-/// What a race needs beside the menus: its pages, its circuit and its cars. Whoever wants a race begins, whoever is back in the menus
-/// drops, and nobody else has any of it come or go. Both may be asked at any time, also while the other is still at work.
+/// Loads and unloads what a race needs besides the menus: pages, circuit and cars. Call
+/// <see cref="Begin"/> to get ready for a race and <see cref="Drop"/> when back in the menus, at
+/// any time, even while the other one is still at work. Nobody else loads or unloads any of it.
 /// </summary>
 public sealed class RaceAssets
 {
@@ -15,21 +16,21 @@ public sealed class RaceAssets
     private static SessionManager Session => Game.instance.sessionManager;
     private static UIManager UI => UIManager.instance;
 
-    /// <summary>All that was begun is there, and the race can be shown.</summary>
+    /// <summary>Whether everything is loaded and the race can be shown.</summary>
     public bool IsReady => ArePagesReady && Session.isCircuitLoaded;
 
     private bool ArePagesReady => _pages is { } pages && !_hasOldPages && UI.IsScreenSetLoaded(pages, false);
 
-    /// <summary>Behind a loading page nobody sees frames that take long.</summary>
+    /// <summary>Whether a loading page hides frames that take long.</summary>
     private static bool IsCovered => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
 
     private static bool IsQuiet => UI is { isLoadingScreens: false, isUnloadingScreens: false } && (IsCovered || UI is { isChangingScreen: false, isScreenFadeActive: false });
 
-    /// <summary>Builds what isn't there yet while frames pass.</summary>
-    /// <param name="circuit">None when only the match will tell; it can be added later.</param>
+    /// <summary>Loads what is missing, spread over many frames.</summary>
+    /// <param name="circuit">Null if only the match server will say which; call again then.</param>
     public void Begin(Circuit? circuit, UIScreenSet.Type pages = UIScreenSet.Type.Simulation)
     {
-        // Whatever has been raced on bears the marks of it.
+        // A circuit that has been raced on still shows the marks of that race.
         if (Game.instance.vehicleManager.vehicleCount > 0) Drop();
         if (circuit != null && circuit != _circuit)
         {
@@ -42,7 +43,7 @@ public sealed class RaceAssets
         App.instance.Run(Build());
     }
 
-    /// <summary>Cars and circuit go at once, the pages as soon as none of them is in sight.</summary>
+    /// <summary>Unloads cars and circuit at once, and the pages as soon as none of them is shown.</summary>
     public void Drop()
     {
         Game.instance.vehicleManager.RemoveVehicles();
@@ -57,7 +58,7 @@ public sealed class RaceAssets
     private IEnumerator<Wait> LetPagesGo()
     {
         yield return Wait.Frame;
-        // Still under the cover of the change: the race has just been taken down.
+        // The race's memory is free now, and the screen change still hides the pause that this takes.
         if (World.Current.HasWindow) SystemMemory.GiveBack();
         yield return Wait.Until(() => IsQuiet);
         foreach (var set in RacePages) UI.UnloadScreenSet(set);
@@ -80,7 +81,7 @@ public sealed class RaceAssets
     private static void LoadPages(UIScreenSet.Type pages)
     {
         UI.LoadScreenSet(pages);
-        // Those after the flag come with the menus, and otherwise only when somebody goes there.
+        // The pages after the race usually come with the menus. If the menus aren't loaded, load these pages now and not only when they are opened.
         if (pages == UIScreenSet.Type.Simulation && UI.GetScreen<PostRaceMaterialsScreen>() == null)
             UI.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
     }
@@ -94,7 +95,7 @@ public sealed class RaceAssets
             _circuit = null;
             yield break;
         }
-        // Another one may be wanted before it stands.
+        // Another circuit may be requested before this one is finished.
         for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
         if (circuit == _circuit) Session.SetCircuit(place, scene);
         else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.Frame;

@@ -1,6 +1,6 @@
 using Stint = SessionStints.SessionStintData;
 
-/// <summary>Which tyres everybody drove, for the screens after the race.</summary>
+/// <summary>Which tyres each car used, for the screens after the race.</summary>
 public sealed class RaceDataManager
 {
     private VehicleRaceHistory?[]? mVehicleRaceHistory;

@@ -1,4 +1,4 @@
-/// <summary>What special rules show of themselves. The decisions fall in the race itself.</summary>
+/// <summary>Shows the effects of special rules. The simulation makes the decisions.</summary>
 public sealed class RaceDirector
 {
     public readonly EliminationModeDirector eliminationModeDirector = new();
@@ -23,10 +23,10 @@ public sealed class RaceDirector
     internal static bool IsActive(RuleType rule) => Game.instance.sessionManager.raceRules.IsRuleActive(rule);
 }
 
-/// <summary>Races in which the last of each lap has to stop.</summary>
+/// <summary>Races in which the last cars of each lap are eliminated.</summary>
 public sealed class EliminationModeDirector
 {
-    /// <summary>By lap: the last place that is safe, -1 where nobody goes. Reckoned when first asked for: the field is complete then.</summary>
+    /// <summary>The last safe place of each lap, or -1 if nobody is eliminated. Worked out on first use, when the field is complete.</summary>
     private short[]? mEliminationLapThreshold;
     private readonly List<RacingVehicle> mEliminatedVehicles = [];
 
@@ -51,12 +51,12 @@ public sealed class EliminationModeDirector
     public bool IsInEliminationDanger(RacingVehicle inVehicle)
     {
         var session = Game.instance.sessionManager;
-        // The leader is on his last lap already when the others end the one that takes the most cars.
+        // The last eliminations take place when the cars end the last lap but one. The leader is on his last lap by then.
         return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safe && inVehicle.mStandingsPosition > safe;
     }
 
-    /// <param name="lap">From 0.</param>
-    /// <returns>None where everybody goes on.</returns>
+    /// <param name="lap">Counted from 0.</param>
+    /// <returns>Null if nobody is eliminated on this lap.</returns>
     public int? GetLastSafePlace(int lap)
     {
         var session = Game.instance.sessionManager;

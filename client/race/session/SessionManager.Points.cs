@@ -10,7 +10,7 @@ public sealed partial class SessionManager
 
     private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
 
-    /// <summary>Worked out for the kind of race that is asked for first, and kept until the race is left.</summary>
+    /// <summary>The first call decides for which kind of race points are worked out; they are kept until the race is left.</summary>
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {
         if (mPointsForPosition == null) CacheRacePoints(game_mode, event_data);

@@ -1,6 +1,6 @@
 /// <summary>
-/// The race in hand as the game shows it: standings, laps, flag, weather. It decides nothing; whoever runs the race tells
-/// it, and everybody who shows the race reads it.
+/// The current race as the game shows it: standings, laps, flag, weather. Decides
+/// nothing: the simulation or the match server writes it, and all displays read it.
 /// </summary>
 public sealed partial class SessionManager
 {
@@ -22,7 +22,7 @@ public sealed partial class SessionManager
     public EventResultsManager eventResultsManager { get; private set; } = new();
     public DesignDataManager designDataManager { get; private set; } = new();
 
-    /// <summary>Takes the player's orders while a race runs.</summary>
+    /// <summary>Takes the player's orders for a race on this machine; null in an online race.</summary>
     public IRaceOrders? raceOrders;
 
     public CircuitScene? mCircuit;
@@ -53,7 +53,7 @@ public sealed partial class SessionManager
     public CircuitScene? circuit => mCircuit;
     public Championship championship => mChampionship!;
 
-    /// <summary>None until a championship has been set.</summary>
+    /// <summary>Null until a championship has been set.</summary>
     public RaceEventDetails eventDetails => mEventDetails!;
     public Flag flag => mFlag;
     public float time => 0;
@@ -151,7 +151,7 @@ public sealed partial class SessionManager
         if (!inActive || mCircuitScene == null) return;
         Scenes.Active = mCircuitScene;
 
-        // Cameras that a circuit brings along are for its author.
+        // Cameras in a circuit's scene are only there for editing it.
         foreach (var root in mCircuitScene.Roots)
         {
             if (root.Get<Camera>() != null) root.SetActive(false);
@@ -180,7 +180,7 @@ public sealed partial class SessionManager
         if (mCircuit != null)
         {
             mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
-            // Its views were read when it was loaded, perhaps with another layout.
+            // The circuit's camera views were read on loading, perhaps for another layout.
             if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
             mCircuit.ClearPitGarageTeamAssignment();
             for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
@@ -204,7 +204,7 @@ public sealed partial class SessionManager
         }
     }
 
-    /// <summary>As they qualified.</summary>
+    /// <summary>Puts the cars in the order in which they qualified.</summary>
     public void SetStandings()
     {
         mStandings.Clear();
@@ -258,7 +258,7 @@ public sealed partial class SessionManager
         OnFastestLapChanged?.Invoke();
     }
 
-    /// <summary>Whoever was away has missed lap times, perhaps the fastest: then nobody is named.</summary>
+    /// <summary>After a gap in the updates the fastest lap may have been missed, so no car is credited with it.</summary>
     public void ForgetFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
 
     public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
@@ -294,7 +294,7 @@ public sealed partial class SessionManager
         mCircuit?.SimulationUpdate();
     }
 
-    /// <summary>Whoever gave up counts as home as soon as everybody ahead is.</summary>
+    /// <summary>A retired car counts as finished as soon as all cars ahead of it have finished.</summary>
     private bool HaveAllFinished()
     {
         foreach (var vehicle in mStandings)
@@ -319,7 +319,7 @@ public sealed partial class SessionManager
 
     public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
 
-    /// <summary>All are where the newest news has them, also those that are shown a little later.</summary>
+    /// <summary>Applies the last reported places, even those that would be shown a little later.</summary>
     public void TakeLastPlaces()
     {
         foreach (var vehicle in mStandings) vehicle.TakeLastPlace();
@@ -378,7 +378,7 @@ public sealed partial class SessionManager
 
     public string GetCurrentLapAndCounter() => Localisation.With(Texts.LapOfLaps, Math.Max(mLap, 1), mLapCount);
 
-    /// <returns>None outside a race.</returns>
+    /// <returns>Null outside a race.</returns>
     public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];
     public GateInfo? GetStartFinishGate() => mGateInfo?[0];
     public int GetLapsRemaining() => mLapCount - mLap;
@@ -394,7 +394,7 @@ public sealed partial class SessionManager
     public int GetMatchUniqueID() => unchecked((int)Career.Dice.Hash(mMatchUniqueID));
 }
 
-/// <summary>A state of the game in which a race runs. It hears when the last car is home.</summary>
+/// <summary>A state of the game in which a race runs. It is told when the last car has finished.</summary>
 public interface IRaceState
 {
     void OnSessionEnd();

@@ -7,7 +7,7 @@ public sealed class SessionTimer
     {
         public readonly float[] sector = new float[sectorCount];
 
-        /// <summary>0 until it is told.</summary>
+        /// <summary>0 until it is reported.</summary>
         public float time;
         public float gapToLeader;
         public int number, position;
@@ -29,10 +29,10 @@ public sealed class SessionTimer
     public void OnUpdate(RacingVehicle inVehicle)
     {
         var data = inVehicle.vehicleData;
-        // The clock by which news is shown may be set back a little: that begins no lap.
+        // When the clock for reported states is set back a little, a lap may seem to begin twice.
         if (data.currentLap > mCurrentLap)
             lapData.Add(new() { number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
-        // In a match the picture counts a lap seconds before its time is told.
+        // In an online race, a lap is counted seconds before its time is reported.
         if (lapData is [.., var last] && last.number == data.lastLap) last.time = data.lastLapTime;
     }
 }

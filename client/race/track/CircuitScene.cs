@@ -1,13 +1,10 @@
-/// <summary>
-/// A circuit in the game's world. Its paths are those on which the simulation drives, so a car's place in the race is its
-/// place here.
-/// </summary>
+/// <summary>A circuit in the game's world. Its paths are those of the simulation, so a car has the same position in both.</summary>
 public sealed partial class CircuitScene : Component
 {
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
     private SimCircuitScene mGeometry = new();
 
-    /// <summary>Degrees between two gates from which a turn is seen as a corner. Those who drive count from less.</summary>
+    /// <summary>How many degrees the track has to turn between two gates to be shown as a corner. The simulation's own limit is lower.</summary>
     private const float CornerAngle = 7;
     private bool[] mCorners = [];
 
@@ -22,7 +19,7 @@ public sealed partial class CircuitScene : Component
     public PathDataComponent pitlaneEntryPath => mGeometry.pitlaneEntryPath;
     public PathDataComponent pitlaneExitPath => mGeometry.pitlaneExitPath;
 
-    /// <summary>The gates of the lap where the pit lane leaves and where it comes back.</summary>
+    /// <summary>The gates of the track at which the pit lane branches off and comes back.</summary>
     public int pitlaneEntryTrackPathID => mGeometry.pitlaneEntryTrackPathID;
     public int pitlaneExitTrackPathID => mGeometry.pitlaneExitTrackPathID;
     public int safetyCarEndGateID => mGeometry.safetyCarEndGateID;
@@ -46,7 +43,7 @@ public sealed partial class CircuitScene : Component
         return GetTrackPath();
     }
 
-    /// <summary>A layout that the circuit lacks gives way to its first one.</summary>
+    /// <summary>If the circuit doesn't have the layout, its first one is used.</summary>
     public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
     {
         if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
@@ -95,7 +92,7 @@ public sealed partial class CircuitScene : Component
     /// <summary>Marks the places on the grid under the cars.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
-    /// <summary>Has ready what the first rain needs. It takes a moment, so it is best called while nothing moves.</summary>
+    /// <summary>Prepares what the first rain needs. It takes a moment, so it is best called while nothing moves.</summary>
     public void PrepareForWeather() => RehearseWeather();
 
     /// <summary>Marks where attack mode is armed.</summary>
@@ -111,7 +108,7 @@ public sealed partial class CircuitScene : Component
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
 public static class CircuitScenes
 {
-    /// <summary>Once the catalogue of circuits is there.</summary>
+    /// <summary>Call once the list of circuits is loaded.</summary>
     public static void Register()
     {
         foreach (var circuit in Game.instance.circuitManager.circuits)

@@ -20,7 +20,7 @@ public sealed class GateInfo
         mLapData = [.. Enumerable.Range(0, inLapCount + 1).Select(_ => new LapData())];
     }
 
-    /// <summary>Gaps come from whoever runs the race, so passing a gate leaves no trace here.</summary>
+    /// <summary>Does nothing: gaps are reported by the simulation or the match server.</summary>
     public void PostSessionTime(RacingVehicle inVehicle) { }
 
     public void PostSessionTime(RacingVehicle inVehicle, int inLap, float inSessionTime)

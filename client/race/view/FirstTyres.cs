@@ -1,23 +1,23 @@
-/// <summary>The plan for the whole race of one of the player's cars, before it stands on the grid.</summary>
+/// <summary>The tyre plan for the whole race of one of the player's cars, made before the start.</summary>
 public static class FirstTyres
 {
-    /// <summary>None in races without stops.</summary>
+    /// <summary>Null in races without stops.</summary>
     public static TyrePlan? Plan(int car)
     {
         var session = Game.instance.sessionManager;
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
         var (weather, laps, usual) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
-        // Of a circuit that isn't loaded yet nobody knows the pits.
+        // The pit lane isn't known until the circuit is loaded, so an average stop counts until then.
         var (lane, work) = session.circuit == null ? (new PitLaneView(usual, Entry: 1, Exit: 0, usual, SlowFor: 0), 0)
             : (session.view.PitLane, StopCost.Expect(Game.instance.player.team.raceTeam.GetPitTime(car), changesTyres: true, repairs: false, traits: null));
         return new(TyreSet.Offer, compound => LapsOf(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
             lane, work, session.GetTyreQualifyingBoost);
     }
 
-    /// <summary>For who leaves the choice to the crew. Who never stops gets tyres for everything.</summary>
+    /// <summary>The tyres for players who leave the choice to the crew: all-weather tyres in races without stops.</summary>
     public static Compound Recommend(int car) => Plan(car)?.First ?? Compound.AllWeather;
 
-    /// <summary>None until the player has handed in his choice for this race.</summary>
+    /// <summary>Null until the player has made his choice for this race.</summary>
     public static Compound? Chosen(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not TyreOption.AutoPick and var chosen
         ? TyreSet.GetTyreCompound(chosen) : null;
 

@@ -19,21 +19,21 @@ public interface IRaceView
     /// <summary>0 at the start, 1 at the end.</summary>
     float Progress { get; }
 
-    /// <summary>Seconds that it has gone on, where a time ends it; none where laps are counted.</summary>
+    /// <summary>Seconds since the start if the session ends by time; null if laps are counted.</summary>
     float? Time => null;
 
-    /// <summary>Cars set times and spare neither fuel nor engine.</summary>
+    /// <summary>Whether this is qualifying, in which cars save neither fuel nor engine.</summary>
     bool IsQualifying => false;
     RaceFlag Flag { get; }
 
-    /// <summary>Behind a safety car, real or virtual, all are equally slow, whatever they drive with.</summary>
+    /// <summary>Whether a safety car, real or virtual, is out. All cars are then equally slow, whatever their tyres and engine modes.</summary>
     bool IsHeldBack => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
     float FlagProgress { get; }
     RaceRules Rules { get; }
 
-    /// <summary>Its cars run on a battery.</summary>
+    /// <summary>Whether the cars are electric.</summary>
     bool IsElectric { get; }
 
     /// <summary>By number: car 2t and 2t + 1 belong to team t.</summary>
@@ -42,7 +42,7 @@ public interface IRaceView
     /// <summary>By place.</summary>
     IReadOnlyList<ICarView> Standings { get; }
 
-    /// <summary>None before the first lap is done.</summary>
+    /// <summary>Null before the first lap is completed.</summary>
     ICarView? FastestLapCar { get; }
     float FastestLapTime { get; }
 
@@ -57,19 +57,19 @@ public interface IRaceView
     /// <summary>What a place is worth at the flag.</summary>
     int GetPoints(int position);
 
-    /// <summary>What a place pays in a race for money, in thousands.</summary>
+    /// <summary>The prize money for a finishing position, in thousands; 0 where nothing is paid.</summary>
     int GetPrize(int position);
 
     /// <summary>The place that the sponsor asks for; 0 where nobody does.</summary>
     int SponsorTarget { get; }
 
-    /// <summary>The team that the player's has been matched with; -1 in races without one.</summary>
+    /// <summary>The player's rival team; -1 in races without one.</summary>
     int RivalTeam { get; }
 
-    /// <summary>Where attack mode is armed, while any of the player's cars has it.</summary>
+    /// <summary>Where attack mode is armed; null if none of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZone { get; }
 
-    /// <summary>Whoever ends a lap, counted from 0, behind this place has to leave the race; none where everybody goes on.</summary>
+    /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
     int? GetLastSafePlace(int lap) => null;
 
     PitLaneView PitLane { get; }
@@ -77,12 +77,12 @@ public interface IRaceView
     /// <summary>Advises the player's cars.</summary>
     PitWall PitWall { get; }
 
-    /// <summary>None while it stands in its garage.</summary>
+    /// <summary>Null while the safety car is in its garage.</summary>
     System.Numerics.Vector3? SafetyCarAt { get; }
 }
 
 /// <summary>A lap that a car has done.</summary>
-/// <param name="Time">0 until it is told.</param>
+/// <param name="Time">0 until it is reported.</param>
 public readonly record struct LapView(int Number, float Time, float GapToLeader, int Position);
 
 public enum TraitSource { Driver, Strategy, Engine }
@@ -103,15 +103,15 @@ public interface ICarView
     string FirstName { get; }
     string LastName { get; }
 
-    /// <summary>As sentences speak of whoever drives it.</summary>
+    /// <summary>The driver as texts refer to him.</summary>
     IPerson Driver { get; }
 
-    /// <summary>The last name; where another team's driver has the same, his team is said too.</summary>
+    /// <summary>The last name; if a driver of another team shares it, his team is named as well.</summary>
     string NameInRace => LastName;
     string ThreeLetters { get; }
     bool IsPlayers { get; }
 
-    /// <summary>Nobody drives it and nobody sees it: friends race without computer teams.</summary>
+    /// <summary>Whether the car is neither driven nor shown, like those of computer teams when friends race without them.</summary>
     bool IsHidden => false;
 
     int Position { get; }
@@ -124,17 +124,17 @@ public interface ICarView
     SimVector3 Place { get; }
     float Speed { get; }
 
-    /// <summary>Seconds, not below 0; none before it has come over the line for the first time.</summary>
+    /// <summary>Seconds, never negative; null until the car has crossed the start line.</summary>
     float? GapToLeader { get; }
 
-    /// <summary>None for the leader either.</summary>
+    /// <summary>Seconds; also null for the leader.</summary>
     float? GapToAhead { get; }
 
-    /// <summary>None for the last car either.</summary>
+    /// <summary>Seconds; also null for the last car.</summary>
     float? GapToBehind { get; }
     int LapsBehindLeader { get; }
 
-    /// <summary>0 before there is one.</summary>
+    /// <summary>0 before the first lap is completed.</summary>
     float LastLapTime { get; }
     float FastestLapTime { get; }
     int Stops { get; }
@@ -145,7 +145,7 @@ public interface ICarView
     /// <summary>1 new, 0 worn out.</summary>
     float TyreCondition { get; }
 
-    /// <summary>How far the set still goes, as well as that can be seen from outside.</summary>
+    /// <summary>How many more laps the tyres last; an estimate for other teams' cars.</summary>
     float TyreLaps { get; }
     float CarCondition { get; }
     float FuelLaps { get; }
@@ -170,27 +170,27 @@ public interface ICarView
     bool IsOut { get; }
     bool HasFinished { get; }
 
-    /// <summary>Would have to stop if the lap ended now, where the last ones do.</summary>
+    /// <summary>Whether the car would be eliminated if the lap ended now.</summary>
     bool IsInEliminationDanger { get; }
     bool IsGoingToPit { get; }
     bool IsInPitLane { get; }
 
-    /// <summary>The stewards have sent it through the pit lane.</summary>
+    /// <summary>Whether the car has to drive through the pit lane as a penalty.</summary>
     bool IsPenalised { get; }
 
-    /// <summary>The crew works on it.</summary>
+    /// <summary>Whether the crew is working on the car.</summary>
     bool IsServed { get; }
 
-    /// <summary>Takes the player's orders; none for the cars of others.</summary>
+    /// <summary>Takes the player's orders; null for other teams' cars.</summary>
     ICarOrders? Orders { get; }
 
     PortraitLook Portrait { get; }
 
-    /// <summary>The camera looks at it.</summary>
+    /// <summary>Whether the camera follows the car.</summary>
     bool IsFollowed { get; }
     void Follow();
 
-    /// <summary>Where it stands in the picture; none without one.</summary>
+    /// <summary>Where the car is drawn; null if it isn't.</summary>
     System.Numerics.Vector3? PictureAt { get; }
 }
 
@@ -203,20 +203,20 @@ public interface ICarOrders
     /// <summary>Calls the car in. Without tyres, repair and fuel it only drives through.</summary>
     void Pit(Compound? tyres, bool repair, float? fuelLaps);
 
-    /// <summary>From there on, as a share of the lap, a call comes too late for it.</summary>
+    /// <summary>The share of the lap from which on a call to the pits comes too late for this lap.</summary>
     float LastPitCall { get; }
 
-    /// <summary>The way in lies behind: a call counts for the next lap.</summary>
+    /// <summary>Whether the car has passed the pit entry, so that a call counts for the next lap.</summary>
     bool HasPassedPits { get; }
 
     /// <summary>Who speaks to the car.</summary>
     PortraitLook Engineer { get; }
 
-    /// <summary>Too late within the last gates before the pit lane.</summary>
+    /// <summary>Whether the stop can still be cancelled. Within the last gates before the pit lane it can't.</summary>
     bool CanCancelPit { get; }
     void CancelPit();
 
-    /// <summary>What the next stop brings; none when the tyres stay.</summary>
+    /// <summary>The tyres ordered for the next stop; null if the car keeps its own.</summary>
     Compound? OrderedTyres { get; }
     bool OrderedRepair { get; }
 
@@ -229,7 +229,7 @@ public interface ICarOrders
     /// <summary>Seconds that a stop for this work would take.</summary>
     float ExpectPitTime(bool tyres, bool repair);
 
-    /// <summary>Seconds of it for tyres, fuel and repair. They are worked on one after the other.</summary>
+    /// <summary>The ordered stop's seconds for tyres, fuel and repair, which are done one after the other.</summary>
     (float Tyres, float Fuel, float Repair) PitSteps { get; }
 
     /// <summary>What the crew can fit, dry tyres first.</summary>
@@ -238,7 +238,7 @@ public interface ICarOrders
     /// <summary>How many laps a new set lasts.</summary>
     float GetTyreLaps(Compound compound);
 
-    /// <summary>Seconds a lap that a set costs of which so much is left, 0 to 1.</summary>
+    /// <summary>Seconds per lap that a set costs in this condition, 0 to 1.</summary>
     float GetTyreTimeCost(Compound compound, float condition);
 
     /// <summary>The car's condition after the crew has mended it.</summary>
@@ -249,23 +249,23 @@ public interface ICarOrders
     /// <summary>Share of a new set that one lap in this style takes.</summary>
     float GetWearPerLap(DrivingStyle style);
 
-    /// <summary>Laps' worth of fuel for one lap.</summary>
+    /// <summary>How many laps' worth of fuel one lap in this mode burns.</summary>
     float GetFuelPerLap(EngineMode mode);
 
-    /// <summary>Empty for cars without a battery to play with.</summary>
+    /// <summary>Empty for cars without energy recovery.</summary>
     IReadOnlyList<EnergyMode> EnergyModes { get; }
     bool HasAttackMode { get; }
 
-    /// <summary>Once in a race.</summary>
+    /// <summary>Whether the car has a fan boost, which can be used once per race.</summary>
     bool HasFanBoost { get; }
 
-    /// <summary>Gates between the car and the end of the zone where attack mode is armed; none when it comes past no other one.</summary>
+    /// <summary>Gates from the car to the end of the next attack-mode zone; null if it doesn't pass another one.</summary>
     int? GatesToAttackZone { get; }
 
-    /// <summary>Below this condition the car suffers in an engine mode.</summary>
+    /// <summary>The car condition below which this engine mode wears the car out faster.</summary>
     float GetRedZone(EngineMode mode);
 
-    /// <summary>What the driver is worth, as on the card.</summary>
+    /// <summary>The driver's overall rating, as on the card.</summary>
     int Rating { get; }
     IReadOnlyList<TraitView> Traits { get; }
     bool IsTraitActive(BaseTrait trait);

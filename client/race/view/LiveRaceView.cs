@@ -41,7 +41,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
-    /// <summary>Nothing is at stake.</summary>
+    /// <summary>Whether nothing is at stake.</summary>
     private static bool IsQuickRace => Game.instance.localSimManager.quickRace != null;
 
     public IReadOnlyList<ICarView> Cars => Fill(_byNumber, Vehicles.vehicles);
@@ -80,7 +80,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int Number => car.id;
         public int CarOfTeam => car.carID;
         public int Team => car.car.mTeam.teamID;
-        /// <summary>Whoever has no championship yet drives for a team that he doesn't know by its name.</summary>
+        /// <summary>Before the first championship the player hasn't been told the name of his team.</summary>
         public string TeamName => IsPlayers && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionship ? Localisation.Localise(Texts.OwnTeam)
             : GameUtility.TeamName(car.car.mTeam.name);
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
@@ -93,16 +93,16 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsHidden { get; } = TeamSigns.IsHidden(car);
         public int Position => car.standingsPosition;
         public int Lap => Data.currentLap;
-        /// <summary>The grid lies behind the line, and the way there belongs to no lap.</summary>
+        /// <summary>0 between the grid and the start line: that stretch belongs to no lap.</summary>
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 Place => car.position;
         public float Speed => car.speed;
         public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? Apart(car.timer.gapToLeader) : 0 : null;
         public float? GapToAhead => Data.hasCrossedStartLine && Position > 1 ? Apart(car.timer.gapToAhead) : null;
-        /// <summary>None to a car that is out: its time stands still.</summary>
+        /// <summary>Null if the car behind is out of the race: its time stands still.</summary>
         public float? GapToBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? Apart(car.timer.gapToBehind) : null;
 
-        /// <summary>By a car's length at least: whoever has just been passed seems level until he is measured again.</summary>
+        /// <summary>At least a car's length: a car that has just been passed seems level until it is measured again.</summary>
         private static float Apart(float gap) => Math.Max(Math.Abs(gap), .1f);
 
         public int LapsBehindLeader => car.GetLapsBehindLeader();
@@ -132,7 +132,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsInEliminationDanger => !IsOut && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
-        /// <summary>Judged by the picture: in a match the server tells of it only when the car drives off again.</summary>
+        /// <summary>Judged by speed and position, because a match server only reports when the car drives off again.</summary>
         public bool IsServed => car.speed < 1 && car.pathController.IsAtBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayers ? this : null;
@@ -143,7 +143,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void Follow()
         {
-            // The camera would leap there and back.
+            // While the winner is shown, the camera would leap there and back.
             if (Game.instance.sessionManager.view.WinnerToSee() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
@@ -163,7 +163,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= LastPitCall);
 
-        /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
+        /// <summary>Without a lead engineer, the driver's own portrait.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.PlayersColours() is { } colours
             ? colours.On(PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true, Sponsors = true }) : Portrait;
@@ -172,10 +172,13 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool OrderedRepair => Plan.fixCarCondition;
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
 
-        /// <summary>Whoever had to start his game again on the way in has not heard what is done, nor how long it takes.</summary>
+        /// <summary>
+        /// If the player had to restart his game on the way to the pits, the
+        /// ordered stop isn't known any more. A stop for new tyres is assumed then.
+        /// </summary>
         public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : ExpectPitTime(tyres: true, repair: false);
 
-        /// <summary>A match server tells only what was ordered; until then the crew's own time counts.</summary>
+        /// <summary>A match server reports the time only for an ordered stop; before that, the crew's own time counts.</summary>
         public float ExpectPitTime(bool tyres, bool repair) => Game.instance.sessionManager.raceOrders?.ExpectPitTime(car.id, tyres, repair)
             ?? StopCost.Expect(_crewTime ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
 
@@ -214,12 +217,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             {
                 if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
                 var way = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
-                // The next gate has to lie within it.
+                // The car's next gate has to lie within the zone.
                 return way > 1 ? way : Lap + 1 < session.lapCount - LapsBehindLeader ? way + track.gates.Count : null;
             }
         }
 
-        /// <summary>Some traits let an engine go on as if it were whole.</summary>
+        /// <summary>Some traits let the engine run as if the car were undamaged.</summary>
         public float GetRedZone(EngineMode mode) => Has(RaceTraitShared.TraitBonus.RED_ZONE) || Has(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
@@ -254,7 +257,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             if (Has(RaceTraitShared.TraitBonus.DEFENCE_MODE)) modes.Add(ERSController.Mode.Defence);
             if (Has(RaceTraitShared.TraitBonus.PUSH_TO_PASS)) modes.Add(ERSController.Mode.PushToPass);
 
-            // The first one decides what the car does when nothing is asked of it.
+            // The first mode decides what the car does while no mode is ordered.
             if (modes.Count > 0) modes.Insert(0, modes[0] == ERSController.Mode.PushToPass ? ERSController.Mode.Off : ERSController.Mode.Harvest);
             return modes;
         }

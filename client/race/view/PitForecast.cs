@@ -1,11 +1,11 @@
-/// <summary>The way through the pits beside the track.</summary>
-/// <param name="Cost">Seconds that driving through takes longer than staying on the track, now and without any work.</param>
-/// <param name="Entry">Where the two part, as a share of the lap.</param>
-/// <param name="UsualCost">The same at race speed.</param>
-/// <param name="SlowFor">Laps that the field is still going to be held back for.</param>
+/// <summary>What it costs to drive through the pit lane instead of staying on the track.</summary>
+/// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
+/// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
+/// <param name="UsualCost">The cost while the field races at full speed.</param>
+/// <param name="SlowFor">How many more laps a safety car holds the field back.</param>
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SlowFor)
 {
-    /// <summary>Seconds, of crews that nobody here can ask, with what the car loses by standing still.</summary>
+    /// <summary>Seconds that a stop of another team is assumed to take, including the time lost by standing still.</summary>
     private const float UsualWork = 4.5f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
@@ -15,7 +15,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
         if (!race.IsHeldBack || MeanSpeed(race) is not (> 0 and var now)) return lane;
 
-        // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
+        // While the whole field is slow, a stop costs less. At first the cars are still braking, so the speed limit counts where they are faster.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
@@ -44,11 +44,11 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// <summary>What the lane costs a car that comes in at its next chance: by then the others may be racing again.</summary>
     public float CostFor(ICarView car) => car.IsInPitLane || WayIn(car) < SlowFor ? Cost : UsualCost;
 
-    /// <summary>Laps to the next chance to come in. Who has turned in is past the entry too.</summary>
+    /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
     public float WayIn(ICarView car) =>
         Entry - car.LapProgress + (car.Orders?.HasPassedPits ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
-    /// <summary>Seconds that its crew needs: for what is ordered, or else for new tyres.</summary>
+    /// <summary>Seconds that the car's crew needs, for the ordered work or else for new tyres.</summary>
     public static float WorkOn(ICarView car) => car.Orders is not { } own ? UsualWork
         : car.IsGoingToPit && own.PitTime > 0 ? own.PitTime : own.ExpectPitTime(tyres: true, repair: false);
 
@@ -62,22 +62,22 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 }
 
-/// <summary>What a stop costs at this moment, and where it leads.</summary>
-/// <param name="Behind">None for who stays in the lead.</param>
-/// <param name="LastSafe">The last place that may go on after the lap behind the stop, where cars have to leave the race.</param>
-/// <param name="Queue">So many of the seconds it stands behind its team-mate.</param>
+/// <summary>What a stop would cost now, and in which place the car would come out.</summary>
+/// <param name="Behind">The car that would be right ahead then; null if this one keeps the lead.</param>
+/// <param name="LastSafe">In elimination races, the last safe place on the lap after the stop.</param>
+/// <param name="Queue">How many of <see cref="Seconds"/> the car would spend waiting behind its team-mate.</param>
 public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe, float Queue)
 {
-    /// <summary>Laps. So far the others can plan.</summary>
+    /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int Foreseen = 3;
 
-    /// <summary>Seconds that a car behind slower ones loses on top. Stops that win back less than that lost places when they were tried.</summary>
+    /// <summary>Seconds that a car loses behind slower ones. In trials, stops that won back less than that lost places.</summary>
     private const float Traffic = 3;
 
     /// <summary>Seconds until a car that has been served is out of the way, and the next one stands in its place.</summary>
     private const float MakesRoom = 1.7f;
 
-    /// <param name="work">Seconds for the crew; none for what is ordered, or else for new tyres.</param>
+    /// <param name="work">Seconds for the crew; null for the ordered work, or else for new tyres.</param>
     public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
         var lane = race.PitLane;
@@ -97,10 +97,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1), queue);
     }
 
-    /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
+    /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float WaitForCrew(IRaceView race, ICarView car)
     {
-        // Who follows into the lane finds the crew at work; by the next lap it is free again.
+        // For a car that follows right away the crew is still at work; by the next lap it is free again.
         var comesLater = car.Orders?.HasPassedPits == true;
         foreach (var mate in race.Cars)
             if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true } && !(comesLater && mate.IsInPitLane) && car.GapToLeader - mate.GapToLeader is > 0 and var behind)
@@ -108,7 +108,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return 0;
     }
 
-    /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
+    /// <summary>
+    /// Seconds that another car is still going to lose in the pits. Cars that need a
+    /// stop are assumed to make it on this lap, unless they have passed the pit entry.
+    /// </summary>
     private static float StillLoses(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.RestOf(other)
         : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other) || HasWrongTyres(race, lane, other))
             ? CostOf(lane, other) : 0;
@@ -123,8 +126,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
     /// <summary>
-    /// The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop; and for the last one
-    /// alone nobody comes in, so with two left they have to last both.
+    /// Whether the tyres don't last the next lap. If that is the last one, they may fall short by what costs less
+    /// than a stop. If one more follows, they have to last both, because nobody stops for the last lap alone.
     /// </summary>
     private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
     {
@@ -138,7 +141,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         };
     }
 
-    /// <summary>The next lap already needs others, and they win back the time of the stop in the laps that can be foreseen.</summary>
+    /// <summary>
+    /// Whether the next lap already needs another tread, and changing to it
+    /// wins back the time of the stop within the laps that can be foreseen.
+    /// </summary>
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
         var (tread, stop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));

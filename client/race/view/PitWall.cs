@@ -1,6 +1,6 @@
 /// <summary>
-/// What the team thinks of its cars' tyres. Buttons, displays and voices all ask here, most of them in every frame; it thinks anew when the
-/// car has come some way, or drives otherwise, and changes its mind only for what makes a difference.
+/// The team's advice on its cars' tyres, for buttons, displays and voices. Most of them ask in every frame, so it is worked
+/// out again only when the car has moved on or its situation has changed, and replaced only where that makes a difference.
 /// </summary>
 public sealed class PitWall(IRaceView race)
 {
@@ -23,35 +23,41 @@ public sealed class PitWall(IRaceView race)
 }
 
 /// <summary>What to do with the tyres of one of the player's cars.</summary>
-/// <param name="Wins">Seconds by which a stop at the next chance beats every later one, and none at all; below zero where it can wait.</param>
-/// <param name="Chance">The lap at whose end it can come in.</param>
-/// <param name="AfterStop">From there on, if it does.</param>
-/// <param name="Later">The lap of the race at whose end it stops otherwise, and for what; none if it doesn't any more.</param>
+/// <param name="Wins">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
+/// <param name="Chance">The lap at whose end the car can stop next.</param>
+/// <param name="AfterStop">The tyre plan for the time after that stop.</param>
+/// <param name="Later">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
 public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int Lap, Compound Tyres)? Later)
 {
-    /// <summary>Seconds. Whoever loses more by stopping now is told to wait.</summary>
+    /// <summary>Seconds. A driver who would lose more than that by stopping now is told to wait.</summary>
     private const float Noticed = 2;
 
-    /// <summary>The car loses more by driving on than by stopping at the next chance.</summary>
+    /// <summary>Whether the car loses more by driving on than by stopping at the next chance.</summary>
     public bool IsDue => Wins > TyrePlan.WorthAStop;
 
     public bool CanWait => Wins < -Noticed;
 
-    /// <summary>Seconds. Way, wear and gaps are told at different moments: where two ways are equally good, now one seems better and now the other.</summary>
+    /// <summary>
+    /// Seconds. Distance, wear and gaps are reported at different moments,
+    /// so the advice would swing between two options that differ by less.
+    /// </summary>
     private const float Sway = .5f;
 
-    /// <summary>No reason to say anything else than before.</summary>
+    /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
     public bool IsAsGoodAs(PitAdvice news) => Chance == news.Chance && MathF.Abs(Wins - news.Wins) < Sway && news.AfterStop.LossOf(Tyres) < Sway;
 
-    /// <summary>For whoever stops at the next chance.</summary>
+    /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => AfterStop.First;
 
     public bool NeedsOtherTread(ICarView car) => IsDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
-    /// <summary>Laps. Before the last ones much can still change, and less than that nobody feels.</summary>
+    /// <summary>
+    /// Laps. Tyres that fall short are only mentioned this close to the flag, because
+    /// much can change before, and only if they fall short by more than this.
+    /// </summary>
     private const float LastOnes = 2, Felt = .05f;
 
-    /// <summary>It doesn't stop any more, and driven like this the fitted set is finished before the flag.</summary>
+    /// <summary>Whether the car won't stop again although its tyres, in this driving style, don't last to the flag.</summary>
     public bool EndsShort(IRaceView race, ICarView car, DrivingStyle style)
     {
         var left = race.LapCount - car.LapsBehindLeader - car.Lap - car.LapProgress;
@@ -65,7 +71,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         return Localisation.With(Texts.RadioStayOut, stop.Lap, TyreSet.GetNameKey(stop.Tyres));
     }
 
-    /// <summary>From which lap on the track wants these tyres. None where it does already.</summary>
+    /// <summary>Says from which lap on the track needs these tyres; null if it already does.</summary>
     public static string? SayChange(IRaceView race, Compound tyres)
     {
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
@@ -77,15 +83,16 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
         var (own, lane, stop) = (car.Orders!, race.PitLane, new NextStop(race, car));
-        // Whoever attacks can drive more calmly: that costs tenths a lap, a stop ten seconds.
+        // No more wear than that of the neutral style: a driver who attacks can change
+        // to it, which costs tenths of a second per lap, while a stop costs ten seconds.
         var wear = Math.Min(own.GetWearPerLap(car.DrivingStyle), own.GetWearPerLap(DrivingStyle.Neutral));
         var work = own.ExpectPitTime(tyres: true, repair: false);
         var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, stop.LapsAfter), stop.WaterAfter, lane, work);
-        // The stop comes at the end of a lap: behind the last one there is nothing left to win.
+        // A stop comes at the end of a lap, and after the last one there is nothing left to gain.
         if (stop.LapsAfter <= 0) return new(float.MinValue, stop.Lap, plan, null);
         var (lasts, left) = (1 / wear, car.TyreCondition / wear - stop.Way);
         var stay = plan.StayOut(car.Tyres, lasts, left);
-        // Measured among the others: of stops for the last lap alone that promised less than that, three in four lost time, and a place.
+        // Measured in full races: of the stops for the last lap alone that promised less than this, three in four lost time and a place.
         var haste = stop.LapsAfter == 1 || car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
         var wins = stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0);
         return new(wins, stop.Lap, plan, stay.Laps < stop.LapsAfter ? (stop.Lap + stay.Laps, plan.FirstFrom(stay.Laps)) : null);

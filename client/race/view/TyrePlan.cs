@@ -1,25 +1,33 @@
 /// <summary>
-/// The tyres with which a race, or the rest of it, takes the least time, as far as the grid, wear, water and stops decide it. Whatever the
-/// game recommends comes from here; traffic, fuel and what the others do are left to the player.
+/// Finds the tyres that take the least time for a race or the rest of it, considering the grid, wear, water and stops.
+/// All recommendations in the game come from here; traffic, fuel and what the others do are left to the player.
 /// </summary>
 public sealed class TyrePlan
 {
-    /// <summary>In so many places a lap is looked at: on one and the same lap tyres get slow, and tracks wet.</summary>
+    /// <summary>At how many points of a lap the costs are taken: within one lap, tyres get slow and tracks get wet.</summary>
     private const int Samples = 4;
 
-    /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next one.</summary>
+    /// <summary>The share of the seconds in the balance data that tyres and water really cost a car. Measured, like the next one.</summary>
     private const float Felt = .95f;
 
-    /// <summary>Of those that finished tyres cost it is so many times as much: whoever drives on them is careful, too.</summary>
+    /// <summary>The same for tyres that are worn out: they cost more, because drivers are careful on them as well.</summary>
     private const float FeltOnFinished = 1.7f;
 
-    /// <summary>Seconds that a stop has to win: in the rain, and as soon as others are near, it costs about so much more than the lane and the work.</summary>
+    /// <summary>
+    /// Seconds that a stop has to gain. In the rain or near other cars it costs about that much more than the pit lane and the work.
+    /// </summary>
     public const float WorthAStop = 1;
 
-    /// <summary>Seconds that a stop has to win besides to take off, after a lap, what has just been fitted: nobody trusts a pit wall that calls him back at once.</summary>
+    /// <summary>
+    /// Seconds that a stop has to gain on top if it changes tyres that are
+    /// only one lap old: nobody trusts a pit wall that calls him back at once.
+    /// </summary>
     public const float WorthComingBack = 3;
 
-    /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way, which is .19 s, and others before him.</summary>
+    /// <summary>
+    /// Seconds that a point of qualifying power is worth: .19 for the greater
+    /// distance from further back on the grid, the rest for the cars ahead.
+    /// </summary>
     private const float WorthOfPower = .3f;
 
     private readonly IReadOnlyList<Compound> _offer;
@@ -27,22 +35,25 @@ public sealed class TyrePlan
     private readonly PitLaneView _lane;
     private readonly float _stop;
 
-    /// <summary>What the treads lose, by lap. Through the pits, too: its cost is counted from cars that lose time on the track.</summary>
+    /// <summary>
+    /// What each tread loses to the water, by lap. Laps through the pits lose it as well:
+    /// the cost of the pit lane is measured against cars that lose it on the track.
+    /// </summary>
     private readonly TreadCosts[] _water;
 
-    /// <summary>By lap and set: what the race still costs whoever begins this lap on a new one, and how long it stays on.</summary>
+    /// <summary>By lap and set: the seconds from this lap to the flag if it begins on a new set, and for how many laps that set stays on.</summary>
     private readonly (float Seconds, int Laps)[,] _stints;
 
-    /// <summary>By lap, the set to begin it on.</summary>
+    /// <summary>By lap: the best set to begin it on.</summary>
     private readonly int[] _best;
 
-    /// <param name="offer">The earlier ones win where it makes no difference.</param>
-    /// <param name="lapsOf">How many a new set lasts.</param>
-    /// <param name="timeCost">Seconds a lap on a set of which so much is left, 0 to 1.</param>
-    /// <param name="laps">To drive.</param>
-    /// <param name="waterAt">After so many of them.</param>
+    /// <param name="offer">The tyres to choose from. If two are equally good, the earlier one wins.</param>
+    /// <param name="lapsOf">How many laps a new set lasts.</param>
+    /// <param name="timeCost">Seconds per lap that a set costs in this condition, 0 to 1.</param>
+    /// <param name="laps">How many laps there are to drive.</param>
+    /// <param name="waterAt">The water on the track after this many laps.</param>
     /// <param name="work">Seconds that the crew needs for new tyres.</param>
-    /// <param name="power">What a set is worth in qualifying, where that is still to come. Otherwise the first one is fitted in the pits.</param>
+    /// <param name="power">The qualifying power of a set; null after the start, when the first set is fitted in the pits.</param>
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
         PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
@@ -65,7 +76,7 @@ public sealed class TyrePlan
             }
         }
 
-        // As a car gets away from the grid, so it goes on for most of the first lap.
+        // A slow start holds a car up for most of the first lap, so the water at the start counts on it, too.
         TreadCosts TreadsAt(float lap) => power != null && lap < 1
             ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
     }
@@ -73,17 +84,17 @@ public sealed class TyrePlan
     /// <summary>The set to begin with.</summary>
     public Compound First => FirstFrom(0);
 
-    /// <summary>For how many laps it stays on.</summary>
+    /// <summary>For how many laps the first set stays on.</summary>
     public int FirstLaps => _stints[0, _best[0]].Laps;
 
-    /// <summary>What the treads lose on its first lap.</summary>
+    /// <summary>What each tread loses to the water on the first lap.</summary>
     public TreadCosts FirstWater => _water[0];
 
     public Compound FirstFrom(int lap) => _offer[_best[lap]];
 
     public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;
 
-    /// <summary>Seconds by which it is slower to begin with this set.</summary>
+    /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
     public float LossOf(Compound first)
     {
         for (var set = 0; set < _offer.Count; set++)
@@ -91,17 +102,19 @@ public sealed class TyrePlan
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
-    /// <summary>What the race costs from the way into the pits on, for who drives past it, and how many laps more the fitted set then stays on.</summary>
-    /// <param name="lasts">Laps, when it was new.</param>
-    /// <param name="left">At the end of this lap.</param>
+    /// <summary>
+    /// The seconds from the pit entry to the flag for a car that drives past it, and for how many more laps its tyres then stay on.
+    /// </summary>
+    /// <param name="lasts">How many laps the fitted tyres last when they are new.</param>
+    /// <param name="left">How many of those laps are left at the end of this one.</param>
     public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
     {
         var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, 0), 1 - _lane.Entry);
         return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - way, way), stint.Laps);
     }
 
-    /// <summary>Leaves a set on as long as that is best.</summary>
-    /// <param name="haste">What a stop costs besides that takes it off after a lap.</param>
+    /// <summary>Finds the best number of laps to leave a set on, and what the race then costs.</summary>
+    /// <param name="haste">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, float haste)
     {
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
@@ -116,8 +129,8 @@ public sealed class TyrePlan
         return best;
     }
 
-    /// <summary>Seconds, by the age of a set in laps, and by whether the lap ends in the pits.</summary>
-    /// <param name="from">Where on its first lap it begins to wear.</param>
+    /// <summary>The seconds that wear costs, by the age of the set in laps, and by whether the lap ends in the pits (1) or not (0).</summary>
+    /// <param name="from">Where on its first lap the set begins to wear, as a share of the lap.</param>
     private float[,] Wear(Compound set, float lasts, float used, float from)
     {
         var costs = new float[_best.Length, 2];
@@ -129,7 +142,7 @@ public sealed class TyrePlan
         return costs;
     }
 
-    /// <summary>Seconds on a lap of which they wear for a part.</summary>
+    /// <summary>The seconds that wear costs on a lap of which the tyres drive only a part.</summary>
     private float WearCost(Compound set, float lasts, float used, float way)
     {
         var sum = 0f;
@@ -137,11 +150,11 @@ public sealed class TyrePlan
         return Felt * sum / Samples + FinishedCost(set, lasts, used, way);
     }
 
-    /// <summary>What is added on the part that they don't last.</summary>
+    /// <summary>The seconds added on the part of the lap that the tyres don't last.</summary>
     private static float FinishedCost(Compound set, float lasts, float used, float way) =>
         FeltOnFinished * Math.Clamp(used + way - lasts, 0, way) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
-    /// <summary>What the treads lose on this way, counted in laps.</summary>
+    /// <summary>What each tread loses to the water between two points of the race, both counted in laps.</summary>
     public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)
     {
         var costs = default(TreadCosts);

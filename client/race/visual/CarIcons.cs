@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Plates with places over cars that would be too small to see. Where cars stand in a crowd, plates make room beside the
-/// road and keep a line to their car.
+/// Plates with the race position over cars that would be too small to see. In
+/// a crowd, plates move to the side of the road and keep a line to their car.
 /// </summary>
 public sealed class CarIcons : Graphic
 {
@@ -19,10 +19,10 @@ public sealed class CarIcons : Graphic
         public double ComesBack;
         public string Name = "";
 
-        /// <summary>The name stands on the left, where there is no room to the right.</summary>
+        /// <summary>Whether the name is on the left of the plate, because there is no room on the right.</summary>
         public bool LooksBack;
 
-        /// <summary>How far the name is to be seen, and since when there is room for it.</summary>
+        /// <summary>How visible the name is, 0 to 1, and for how many seconds there has been room for it.</summary>
         public float NameShown, RoomFor;
     }
 
@@ -55,7 +55,7 @@ public sealed class CarIcons : Graphic
         if (_order.Count == 0 && !IsShowing) return;
         IsShowing = _order.Count > 0;
 
-        // The player's cars keep to the road, then the rival's, then whoever is in front.
+        // The first cars in this order get the places nearest to the road: the player's, then the rival's, then those in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _taken.Clear();
         FindCovers();
@@ -67,12 +67,12 @@ public sealed class CarIcons : Graphic
         Repaint();
     }
 
-    /// <summary>The next race has other cars.</summary>
+    /// <summary>Call before the next race, which has other cars.</summary>
     public void Forget() => _plates.Clear();
 
     private static int Rank(VisualVehicle car) => 100 * (3 - car.layer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
-    /// <summary>Where a car is on the canvas, and which way leads off the road there.</summary>
+    /// <summary>Finds where a car is on the canvas, and which direction leads off the road there; false if the car is out of sight.</summary>
     private bool Aim(Camera camera, VisualVehicle car)
     {
         var (place, size) = (car.Node.Transform.Position, Node.Rect.Size);
@@ -99,7 +99,7 @@ public sealed class CarIcons : Graphic
                 if (IsFree(plate, plate.Wanted = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
         plate.Offset += (plate.Wanted - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
-        // On its way from one side to the other it stays out from under the panels.
+        // A plate that changes sides must not slide under the panels.
         var (low, high) = (new Vector2(Board + Width, Head + Height), Node.Rect.Size - new Vector2(Width, Consoles + Height));
         plate.Place = Vector2.Clamp(plate.At + plate.Aside * plate.Offset, low, Vector2.Max(low, high));
         var wanted = plate.At + plate.Aside * plate.Wanted;
@@ -120,7 +120,7 @@ public sealed class CarIcons : Graphic
         return box.Left > Board && box.Top > Head && box.Right < size.X && box.Bottom < size.Y - Consoles && !_covered.Exists(cover => cover.IntersectsWith(box));
     }
 
-    /// <summary>It stays on its side while it has room there, and comes back only after a moment, or it would flicker in a crowd.</summary>
+    /// <summary>A name stays on its side while it has room there, and returns only after a moment: otherwise it would flicker in a crowd.</summary>
     private void MakeRoomForName(Plate plate)
     {
         if (plate.Name.Length == 0) return;

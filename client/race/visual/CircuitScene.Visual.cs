@@ -15,10 +15,10 @@ public sealed partial class CircuitScene
     private int mBuiltLayout = -1;
     private string mTeamsShown = "";
 
-    /// <summary>Where road and line lie, for cameras and cars; also where nobody looks.</summary>
+    /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
     public TrackProfile? road { get; private set; }
 
-    /// <summary>None where nobody looks: without a window races run without pictures.</summary>
+    /// <summary>Null without a window, when nothing is drawn.</summary>
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
     public StartLights? startLights { get; private set; }
@@ -28,8 +28,8 @@ public sealed partial class CircuitScene
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
-    /// <summary>All that there is to see of a layout, piece by piece, out of sight.</summary>
-    /// <param name="alone">On this core only: where nobody watches, frames pass faster than others work.</param>
+    /// <summary>Builds the scenery of a layout piece by piece, out of sight.</summary>
+    /// <param name="alone">Whether to use this core only: without a window, frames pass faster than other cores can work.</param>
     internal IEnumerator<Wait> BuildVisual(int layout, bool alone)
     {
         SetTrackLayout(layout, false);
@@ -73,7 +73,7 @@ public sealed partial class CircuitScene
 
     private EnvironmentManager AddEnvironment(Venue venue)
     {
-        // Its light counts from the moment at which it is switched on.
+        // The light is set when the node is switched on, so that comes last.
         var node = new Node("Environment", Node, active: false);
         var manager = node.Add<EnvironmentManager>();
         manager.Venue = venue;
@@ -144,8 +144,7 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the grid with a car once in the sun and under mere clouds, and where this race will get wet in light and in heavy rain, unseen,
-    /// so that each finds its shaders ready.
+    /// Draws the grid with a car, unseen, once in each weather that this race can have, so that all shaders are ready when it changes.
     /// </summary>
     partial void RehearseWeather()
     {
@@ -156,7 +155,7 @@ public sealed partial class CircuitScene
         else while (steps.MoveNext()) { }
     }
 
-    /// <summary>A picture a frame, so that whatever is shown meanwhile goes on.</summary>
+    /// <summary>Draws one picture per frame, so that the rest of the game doesn't stop.</summary>
     private IEnumerator<Wait> Rehearse(Venue venue, TrackProfile track)
     {
         var cars = CarRenderManager.instance;
@@ -174,7 +173,7 @@ public sealed partial class CircuitScene
             {
                 camera.Shadows = isShaded;
                 camera.Atmosphere = CircuitModel.LightOf(venue, weather, water);
-                // While a race loads, its circuit is out of sight, and nothing of it would be drawn.
+                // While a race loads, its circuit is switched off and wouldn't be drawn.
                 var isShown = Node.ActiveSelf;
                 Node.SetActive(true);
                 car.Node.SetActive(true);
@@ -188,7 +187,7 @@ public sealed partial class CircuitScene
             }
         camera.Node.Destroy();
         car.Node.Destroy();
-        // To load the circuit and to make its shaders took far more than the race needs, and the page before it stands still.
+        // Loading the circuit and its shaders took far more memory than the race needs, and right now nothing moves on screen.
         SystemMemory.GiveBack();
     }
 
@@ -241,7 +240,7 @@ public sealed partial class CircuitScene
         }
     }
 
-    /// <summary>None where a zone has fewer.</summary>
+    /// <summary>Null if the zone has fewer.</summary>
     public AttackModeChevron? GetChevron(int index, int zone) => mChevrons.Where(chevron => chevron.zoneID == zone).ElementAtOrDefault(index);
 
     protected override void OnFrame()

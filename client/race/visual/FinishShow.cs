@@ -22,7 +22,7 @@ public sealed class FinishShow : Component
     private Vector3 mLine, mAhead, mStands;
     private float mPassed = float.MaxValue, mNextBurst, mSwing;
 
-    /// <param name="inPitSide">1 where the pits lie to the right of the road.</param>
+    /// <param name="inPitSide">1 if the pits are to the right of the road, -1 if to the left.</param>
     public static FinishShow Create(Node parent, Vector3 inLine, Vector3 inAhead, float inPitSide)
     {
         var show = new Node("FinishShow", parent).Add<FinishShow>();

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The people who wait at a team's box for a car that comes in, and work on it while it stands.</summary>
 public sealed class PitCrews : Component
 {
-    /// <summary>Where each works, with the nose ahead; those at the wheels kneel.</summary>
+    /// <summary>Where each crew member works, in metres from the middle of the car: x to its right, z towards its nose.</summary>
     private static readonly (float X, float Z, bool Kneels)[] Posts =
     [
         (-1.6f, 1.75f, true), (1.6f, 1.75f, true), (-1.6f, -1.75f, true), (1.6f, -1.75f, true),
@@ -12,11 +12,11 @@ public sealed class PitCrews : Component
         (-2.5f, 1.1f, false), (2.5f, 1.1f, false), (0, 3.7f, true), (0, -3.6f, true), (-1.5f, 0, false), (1.5f, 0, false),
     ];
 
-    /// <summary>Those behind the wheels' posts bring the new wheels.</summary>
+    /// <summary>The crew members who bring the new wheels, as first index and count.</summary>
     private const int firstCarrier = 4, carriers = 4;
     private const float stepsBack = 1.5f;
 
-    // Seconds after a car has stopped between which it stands without wheels.
+    // Seconds after a car has stopped at which the old wheels come off and the new ones are on.
     private const double off = 0.15, on = 0.65;
 
     private readonly float[] mWork = new float[PitLane.Garages], mShown = new float[PitLane.Garages];
@@ -54,14 +54,14 @@ public sealed class PitCrews : Component
             var team = car.id / 2;
             if (team >= mBoxes.Length || car.visualVehicle == null || !car.vehicleData.IsInPitlaneArea()) continue;
             var at = car.visualTransform.Position;
-            // Whoever has been served or is out needs nobody any more.
+            // A car that has been served or is out of the race no longer needs a crew.
             if (car.vehicleData.isRetired || car.vehicleData.isEliminated || Vector3.Dot(at - mBoxes[team].At, mBoxes[team].Ahead) > 3)
             {
                 car.visualVehicle.Serve(false, false);
                 continue;
             }
             expected[team] = true;
-            // They are out of its way as soon as it rolls.
+            // The crew is out of the car's way as soon as it rolls.
             var isServed = Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rolls;
             if (isServed && !stands[team])
             {
@@ -89,7 +89,7 @@ public sealed class PitCrews : Component
         {
             var (x, z, kneels) = Posts[i];
             var away = (1 - mWork[team]) * stepsBack;
-            // Those with the jacks step to the side: the car comes and goes where they stand.
+            // Crew members with jacks step to the side, because they stand in the car's path.
             var post = at + right * (x == 0 ? away * 1.6f : x + MathF.Sign(x) * away) + ahead * z;
             var towards = at + ahead * (x == 0 ? 0 : z) - post;
             var size = mShown[team] <= 0 ? 0 : 0.4f + 0.6f * mShown[team];

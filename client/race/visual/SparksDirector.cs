@@ -48,7 +48,7 @@ public sealed class SparksDirector
         return target;
     }
 
-    /// <summary>Cars that race on the track before the camera.</summary>
+    /// <summary>Finds the cars that race on the track and are in the camera's view.</summary>
     private void GetCameraVisibleVehicles()
     {
         mTargetVehicles.Clear();

@@ -26,7 +26,7 @@ public sealed class SparksEffectEntry : Component
         (mGlows.Glows, mGlows.FadeNear) = (true, 2);
     }
 
-    /// <summary>Does nothing while it still flies.</summary>
+    /// <summary>Does nothing while the last shower still flies.</summary>
     public bool TryActivate(Vehicle inVehicle, float inSpeed)
     {
         if (mActive || inVehicle.visualVehicle is not { } car) return true;
@@ -58,7 +58,7 @@ public sealed class SparksEffectEntry : Component
         mActive = mCar != null || particleSystems.Count > 0;
     }
 
-    /// <summary>They stay behind a car that is faster than they are, and spread.</summary>
+    /// <summary>Sparks are slower than the car, so they stay behind it and spread.</summary>
     private void Emit(VisualVehicle car)
     {
         var velocity = car.Node.Transform.Forward * car.shownSpeed;

@@ -11,7 +11,7 @@ public sealed class StartLights : Component
     private SpotRenderer mGlow = null!;
     private int mLit;
 
-    /// <summary>Seconds since the first frame on the grid; none after the start.</summary>
+    /// <summary>Seconds since the first frame on the grid; null before it, and from some six seconds after the start on.</summary>
     public float? passed { get; private set; }
 
     /// <param name="inLineAhead">The direction in which the cars start.</param>

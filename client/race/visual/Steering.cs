@@ -2,25 +2,28 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>
-/// Drives a car to where the race has it. The race knows cars as points, which go to and fro from step to step, and through each other.
-/// Along the road a car is seen where the race says. Across it, it keeps to its line, or beside it where others need room, and gets there
-/// over so many metres: nobody slides or turns where he stands, however few pictures are drawn.
+/// Drives a car on screen to where the race reports it. In the simulation cars are points, which move back and forth from step to step
+/// and pass through each other. So the reported position counts only along the road. Across it, the car keeps to its line, or beside
+/// it where others need room, and moves there only as it rolls: no car slides or turns on the spot, however low the frame rate.
 /// </summary>
 public sealed class Steering
 {
-    /// <summary>Metres from the middle of a car to the axle that it drags along, and to the middle of its tightest turn.</summary>
+    /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
     private const float axle = 0.7f, tightest = 4;
 
     /// <summary>Seconds that a car needs to get to another line.</summary>
     private const float soon = 0.1f;
 
-    /// <summary>Metres between the middles of two cars, beside and behind each other, and on which they begin to make that room.</summary>
+    /// <summary>
+    /// Metres between the middles of two cars side by side and one behind
+    /// the other, and the distance at which they begin to make that room.
+    /// </summary>
     private const float beside = 4, behind = 5.9f, approach = 30;
 
-    /// <summary>As far from the middle of the road, and of the pit lane, as a car is ever seen.</summary>
+    /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
     private const float edge = 6.4f, laneside = 1.2f;
 
-    // What lies across the road is measured to the right of its middle.
+    // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mGuides;
     private float mAlong, mSide, mLean, mWanted, mBack, mSlack, mWantedBack, mHeading;
     private Vector3 mAt, mSeen, mRight;
@@ -35,18 +38,18 @@ public sealed class Steering
     /// <summary>Radians to the right since the last frame.</summary>
     public float turned { get; private set; }
 
-    /// <summary>How far it has just left its way. A camera takes more time for that.</summary>
+    /// <summary>How far the car has just moved aside. Cameras follow this part of its motion more slowly.</summary>
     public Vector3 swerve { get; private set; }
 
-    /// <summary>Metres from the start line, on the track; none in the pits.</summary>
+    /// <summary>Metres from the start line on the track; null in the pits.</summary>
     public float? along => IsOnRoad && mPath == PathType.Track ? mAlong : null;
 
-    /// <summary>From the middle of the road, as the race has it.</summary>
+    /// <summary>Metres from the middle of the road, as the race reports it; 0 in the pits.</summary>
     public float off => along == null ? 0 : mGuides.Off;
 
     private bool IsOnRoad => mRight != default;
 
-    /// <summary>The car is put somewhere, and has not driven there.</summary>
+    /// <summary>Call when the car is placed somewhere instead of driving there.</summary>
     public void Forget() => mRight = default;
 
     public static void Drive(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
@@ -56,7 +59,7 @@ public sealed class Steering
         foreach (var car in cars) car.steering.Steer(car.Node.Transform);
     }
 
-    /// <param name="car">It is where the race has put it or, while the race stands still, where it was seen last.</param>
+    /// <param name="car">Its node is where the race has put it or, while the race stands still, where it was last shown.</param>
     private void Follow(VisualVehicle car, TrackProfile track)
     {
         const float far = 30;
@@ -73,18 +76,18 @@ public sealed class Steering
         (var right, mGuides.Off, mGuides.Line, mGuides.Lane) = track.Locate(place, nearest);
         (mRight, mAlong) = (new(right.X, 0, right.Y), nearest * track.Spacing + Vector2.Dot(place - track.Middle[nearest], track.Forward[nearest]));
         if (isPut) (mPath, mSide, mLean, mBack, last) = (path, mGuides.Off, 0, 0, mGuides);
-        // What it follows goes over to one side itself, and on another path does so differently.
+        // The line that the car follows moves sideways itself, and differently on each path.
         var bend = Guide(mGuides, path) - Guide(last, path);
         if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / way;
         mPath = path;
         var (from, to) = Room();
-        // Whoever is too far out steers back.
+        // A car that is already too far out isn't moved at once: it steers back.
         mSide = Math.Clamp(mSide + bend, Math.Min(mSide, from), Math.Max(mSide, to));
     }
 
     private static bool IsLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
-    /// <summary>The racing line, the way through the pits, or wherever the race steers: into boxes and garages.</summary>
+    /// <summary>The line to follow: the racing line, the pit lane or, into boxes and garages, the reported position itself.</summary>
     private static float Guide((float Line, float Lane, float Off) at, PathType path) => path == PathType.Track ? at.Line : IsLane(path) ? at.Lane : at.Off;
 
     private (float From, float To) Room()
@@ -118,7 +121,7 @@ public sealed class Steering
                 foreach (var other in cars) FallIn(one.steering, other.steering, lap);
     }
 
-    /// <summary>Metres from where one is seen to the other.</summary>
+    /// <summary>Metres along the road from one car to the other, as they are shown.</summary>
     private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mAlong - one.mAlong, lap) + one.mBack - other.mBack;
 
     private static void Part(Steering one, Steering other, float lap)
@@ -126,17 +129,17 @@ public sealed class Steering
         const float gives = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * soon;
-        // Far apart it is less than none: there they may still change sides, and nobody has to leap back to his line when the other is gone.
+        // Negative for cars that are far apart: they may still change sides, and neither has to leap back to its line when the other is gone.
         var room = beside * Math.Min(1, (behind + approach - MathF.Abs(ahead)) / approach);
         var side = other.mSide < one.mSide ? -1 : 1;
         var missing = room - (other.mWanted - one.mWanted) * side;
         if (missing <= 0) return;
-        // Little by little: else those who come last would take all the room where there isn't enough.
+        // In small steps: otherwise, where there isn't enough room, the last pairs would take it all.
         one.Want(one.mWanted - side * missing * gives);
         other.Want(other.mWanted + side * missing * gives);
     }
 
-    /// <summary>Three can't drive side by side through the pits: whoever has no room beside the one before him falls in behind.</summary>
+    /// <summary>Two cars fit side by side in the pit lane, but not three: a car that has no room beside the one ahead falls back behind it.</summary>
     private static void FallIn(Steering one, Steering other, float lap)
     {
         const float width = 2;
@@ -147,7 +150,7 @@ public sealed class Steering
 
     private void Steer(Transform seen)
     {
-        // Metres aside and back for each that it rolls: nobody darts across the road, and whoever falls back drives on.
+        // Metres aside and back per metre driven, so that no car darts across the road, and one that falls back keeps rolling.
         const float steepest = 0.15f, slowest = 0.5f, calm = 0.3f, shortest = 4;
         var lookAhead = shortest + speed * soon;
         var (side, back, rear) = (mSide, mBack, mSeen - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * axle);

@@ -9,7 +9,7 @@ public sealed class VisualVehicle : Component
     private const float iconFadeInterval = 0.75f, height = 0.1f;
     private const int sheet = 640;
 
-    /// <summary>Where sparks leave the ground, by the vehicle that the livery belongs to: metres behind the car's middle.</summary>
+    /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the livery's vehicle.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     /// <summary>The safety car is a touring car.</summary>
@@ -29,7 +29,7 @@ public sealed class VisualVehicle : Component
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mFade / iconFadeInterval, _ => 0 };
     public float shownSpeed => steering.speed;
 
-    /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
+    /// <summary>Icons of a higher layer are drawn over those of lower ones.</summary>
     public int layer { get; set; } = 1;
     public bool hasHeadlamps => mFigure != null && RaceEffects.HasHeadlamps(mFigure.Body);
     public bool IsCarVisible() => mShowCarModel;
@@ -42,13 +42,13 @@ public sealed class VisualVehicle : Component
 
     public readonly Steering steering = new();
 
-    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
+    /// <summary>Metres from the start line on the track; null in the pits.</summary>
     public float? along => steering.along;
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
 
-    /// <param name="liveries">The pictures that the field of this race wears.</param>
+    /// <param name="liveries">The livery pictures of all cars in this race.</param>
     public void OnStart(Vehicle inVehicle, LiveryPictures liveries)
     {
         (vehicle, mLiveries) = (inVehicle, liveries);
@@ -84,7 +84,7 @@ public sealed class VisualVehicle : Component
         return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(inID / 2 * 3 + 1));
     }
 
-    /// <summary>Other cores begin with what a car will look like, so that the grid doesn't wait for one after the other.</summary>
+    /// <summary>Starts on a car's shape and livery on other cores, so that the grid doesn't wait for one car after the other.</summary>
     public static void Prepare(int inID, Driver inDriver, LiveryPictures inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
@@ -130,7 +130,7 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
     }
 
-    /// <summary>Before the start nobody says where the safety car is.</summary>
+    /// <summary>Whether the car's position is known. That of the safety car isn't before the start.</summary>
     private bool isPlaced => vehicle.position != default;
 
     /// <summary>Metres that the jacks lift a car.</summary>
@@ -138,14 +138,14 @@ public sealed class VisualVehicle : Component
     private float mLift;
     private bool mIsServed;
 
-    /// <summary>The crew has it on the jacks, for a moment without wheels.</summary>
+    /// <summary>Shows the car on its jacks, and without wheels while they are changed.</summary>
     public void Serve(bool onJacks, bool withoutWheels)
     {
         mIsServed = onJacks;
         mFigure?.TakeWheelsOff(withoutWheels);
     }
 
-    /// <summary>Models near, icons far, unless the player wants one of them always.</summary>
+    /// <summary>Shows models near by and icons far away, unless the player wants only one of them.</summary>
     private void UpdateMode()
     {
         switch (ShowCarSettings.GetMode())
@@ -160,7 +160,7 @@ public sealed class VisualVehicle : Component
     {
         if (Controller is not { } controller) return;
         var near = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
-        // On its way up or down the camera isn't yet where it will be.
+        // While the camera moves up or down, its current distance counts, not the one it is going to have.
         if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
             ShowCarModel(!near.UsesIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
         else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!near.useIcons, false);

@@ -1,4 +1,4 @@
-/// <summary>The cars that are seen. Each belongs to a car of the race and goes with it.</summary>
+/// <summary>The cars on screen. Each belongs to a car of the race and is removed with it.</summary>
 public sealed class VisualVehicleManager
 {
     private readonly List<VisualVehicle> mVisualVehicles = [];
@@ -18,7 +18,7 @@ public sealed class VisualVehicleManager
     public bool showsIcons => mIcons.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
-    /// <summary>Before the cars of a race are created, as soon as its teams are known.</summary>
+    /// <summary>Call as soon as the teams of a race are known, before its cars are created.</summary>
     public void Prepare(Championship inChampionship)
     {
         if (!World.Current.HasWindow) return;
@@ -50,7 +50,7 @@ public sealed class VisualVehicleManager
                 car.layer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
     }
 
-    /// <summary>A disc for the map of the qualifying.</summary>
+    /// <summary>A disc for the qualifying map.</summary>
     public QualifyingVehicle CreateQualifyingVehicle() => new Node("QualifyingCar", mCarContainer).Add<QualifyingVehicle>();
 
     public void DestroyCar(VisualVehicle inCar)
@@ -67,7 +67,7 @@ public sealed class VisualVehicleManager
         mEffects.Forget();
     }
 
-    /// <summary>Also what others have put among the cars.</summary>
+    /// <summary>Destroys all cars, and whatever else was put into their container.</summary>
     public void DestroyCars()
     {
         foreach (var child in mCarContainer.Children.ToArray())

@@ -15,7 +15,7 @@ public sealed class CommentaryManager
     private const int playerDriverCount = 2;
     private const float ResultHolds = 1.5f;
 
-    /// <summary>Seconds in which a line can be read. What still holds then waits for so long.</summary>
+    /// <summary>Seconds for which a line can be read. Other news waits for that long, and is told if it is still true.</summary>
     private const float ReadsIn = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
@@ -61,7 +61,7 @@ public sealed class CommentaryManager
     private bool mHasExecutedCommentary;
     private float mReading;
 
-    /// <summary>Each race is told from its beginning.</summary>
+    /// <summary>Forgets the last race.</summary>
     public void OnSessionStart()
     {
         mVehicleBehaviours = new Behaviour[VehicleManager.GetMaxVehicleCount()];
@@ -89,7 +89,7 @@ public sealed class CommentaryManager
         if (session.lap != mCurrentLap && mReading <= 0)
         {
             mCurrentLap = session.lap;
-            // The start has told of the first one, and the lap after the last one is no news.
+            // The first lap was announced with the start, and a lap after the last one is no news.
             if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
@@ -105,7 +105,7 @@ public sealed class CommentaryManager
             (mCurrentFlag, mResultHeld) = (session.flag, 0);
         }
 
-        // The order follows the cars once a second: whoever led up to the line needn't have won.
+        // The standings are updated only once a second, so the car that led before the line needn't have won.
         if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultHolds || (mResultHeld += Clock.Delta) < ResultHolds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
@@ -128,15 +128,15 @@ public sealed class CommentaryManager
 
     private void WatchLeader(SessionManager session)
     {
-        // Behind the line the places still settle, and only the winner counts.
+        // After the flag the places still settle, and only the winner counts.
         if (mReading > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            // For a moment the news of a match may know of no second place. Who has retired keeps his until he is passed.
+            // In an online race there may be no car in second place for a moment. A retired car keeps its place until it is passed.
             if (FindCarAt(FindCarAt(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
-            // With that the places of both are told.
+            // This line has already announced the places of both cars.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (vehicle.mStandingsPosition <= 2) Remember(vehicle);
         }
@@ -168,8 +168,8 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// A place that is won and lost again within seconds is not worth two lines. What is told is the way from the place that was told last,
-    /// and nobody is said to drop who has just passed another.
+    /// Announces places gained and lost. One that is gained and lost again within seconds is not worth two lines, so changes
+    /// count from the place that was announced last. A driver who has just passed another is never said to drop back.
     /// </summary>
     private void WatchPosition(RacingVehicle vehicle, int car)
     {
@@ -180,7 +180,7 @@ public sealed class CommentaryManager
         // In the pits places come and go with the stops of the others.
         if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
 
-        // Whoever is home keeps his place; what moves behind him is no pass. The lead has a line of its own.
+        // After the finish, a change of places no longer counts as overtaking. The lead has a line of its own.
         else if (mReading <= 0 && place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (told, place) != (1, 2))
         {
@@ -190,27 +190,30 @@ public sealed class CommentaryManager
         }
     }
 
-    /// <summary>Whoever falls far back does so for a reason that is told already, or needs no telling.</summary>
+    /// <summary>
+    /// Announces places gained or lost. A car that loses several at once
+    /// isn't mentioned: the reason has been told already, or is obvious.
+    /// </summary>
     private void TellPosition(RacingVehicle vehicle, int car, int gained)
     {
         if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
         if (gained < 0) return;
 
-        // Only who was ahead on the road has been passed: the others have stopped, or fight each other.
+        // Only a car that was right ahead on the road has been overtaken: others have stopped, or passed each other.
         var behind = FindCarAt(vehicle.mStandingsPosition + 1);
         if (gained == 1 && behind != null && behind == mAhead[car] && behind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, behind);
         else Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
-    /// <summary>Two of a team who change places are one piece of news, the other one's.</summary>
+    /// <summary>Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.</summary>
     private bool IsBehindMate(RacingVehicle vehicle, int car) =>
         vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarAt(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
     private void Remember(RacingVehicle vehicle) =>
         (mPlayerDriverStandings[vehicle.carID], mAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarAt(vehicle.mStandingsPosition - 1));
 
-    /// <summary>By its place: the order of the board is refreshed later and would still name who was there before.</summary>
+    /// <summary>Goes by the cars' own places: the list of standings is updated later and would still have the old order.</summary>
     private static RacingVehicle? FindCarAt(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
@@ -223,7 +226,7 @@ public sealed class CommentaryManager
         if (subject != null) ExecuteCommentary(source, new() { subject = subject.driver, subject2 = other?.driver });
     }
 
-    /// <summary>One line a frame: the first is the most important, and what it covers is never told.</summary>
+    /// <summary>Shows one line per frame: the first is the most important, and the others are dropped.</summary>
     public void ExecuteCommentary(Source source, StringVariableParser? about = null)
     {
         if (mHasExecutedCommentary) return;
@@ -236,6 +239,6 @@ public sealed class CommentaryManager
 
 internal static class RaceTexts
 {
-    /// <summary>The last of several texts never comes up; it stands for whoever reads them all.</summary>
+    /// <summary>Picks one of the texts, but never the last of several.</summary>
     public static string Pick(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

@@ -1,21 +1,24 @@
 /// <summary>
-/// Calls to the pits. Whether a stop is due the pit wall knows; here it is said, to one car after the other and while there is time to think
-/// about it.
+/// Calls to the pits. <see cref="PitWall"/> knows whether a stop is due; here the
+/// call is made, to one car at a time and while the player still has time to think.
 /// </summary>
 public sealed partial class RadioMessagesManager
 {
     private const float WearMessageInterval = 5;
 
     /// <summary>
-    /// Seconds in which a call is answered before the other car gets its own: one crew serves both, and whether the second stop still pays is
-    /// only known then.
+    /// Seconds that the player has to answer a call before the other car gets its own. One
+    /// crew serves both cars, so the answer decides whether the second stop still pays.
     /// </summary>
     private const float AnswerTakes = 4;
 
-    /// <summary>The part of a lap in which a car is called in at its end.</summary>
+    /// <summary>The part of a lap in which a car can be called in for the end of that lap.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
 
-    /// <summary>Who needs new tyres less lets his team-mate, who may be a little behind, be called first.</summary>
+    /// <summary>
+    /// The car with the better tyres isn't called before this point of the lap,
+    /// so that its team-mate can be called first even if it is a little behind.
+    /// </summary>
     private const float CallSecondFrom = .45f;
 
     private static readonly Source[] AboutWear = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
@@ -23,13 +26,13 @@ public sealed partial class RadioMessagesManager
     /// <summary>What one car has heard about stopping.</summary>
     private sealed class PitCalls
     {
-        /// <summary>With how many stops behind it the rest was said.</summary>
+        /// <summary>How many stops the car had made when the other values were set.</summary>
         public int Stops;
 
-        /// <summary>The fitted set has to go.</summary>
+        /// <summary>Whether the car was called in to change its current tyres, and whether the reason has since gone.</summary>
         public bool IsCalledIn, IsWithdrawn;
 
-        /// <summary>On these of its laps it was last called, and heard of a better tread.</summary>
+        /// <summary>The laps on which the car was last called in, and last told of a better tread.</summary>
         public int CalledOn, AdvisedOn;
         public double CalledAt;
     }
@@ -45,23 +48,23 @@ public sealed partial class RadioMessagesManager
             foreach (var source in AboutWear) mCars[car].Sent[(int)source] = false;
         }
 
-        // Whoever can still reach the flag by driving more calmly hears it, but on the last lap the drivers are left alone.
+        // A driver who can still reach the flag by driving more calmly is told so, but not on the last lap, when drivers are left alone.
         if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && EndsShort(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !EndsShort(style)))
             ExecuteMessage(Source.CalmDown, car);
 
-        // Behind the way in there is a whole lap left to think. Who was busy with the other car until then hasn't heard a late call.
+        // After the pit entry there is a whole lap left to think. A call just before it may have been missed, so it can be repeated.
         if (own.Orders?.HasPassedPits != false)
         {
             if (mTime < calls.CalledAt + 2 * AnswerTakes) calls.IsCalledIn = false;
             return;
         }
-        // Whoever was called in and has no reason to come any more needs another call when he has, but not on the same lap.
+        // If the reason for a call has gone and then comes back, the car is called again, but not on the same lap.
         calls.IsWithdrawn |= !advice.IsDue;
         if (calls.IsWithdrawn && calls.CalledOn != own.Lap) (calls.IsCalledIn, calls.IsWithdrawn) = (false, false);
         if (!advice.IsDue) return;
         if (mAsked.Car != car && mTime < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
 
-        // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
+        // Having the wrong tyres matters more than how worn they are. Saying so once a lap is enough.
         if (calls.AdvisedOn == own.Lap) return;
         var wrong = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (wrong is { } news && !mCars[car].Sent[(int)news])
@@ -77,14 +80,14 @@ public sealed partial class RadioMessagesManager
         bool EndsShort(DrivingStyle style) => advice.EndsShort(session.view, own, style);
     }
 
-    /// <summary>The other car waits for this one's answer.</summary>
+    /// <summary>Lets the other car wait until this one has been answered.</summary>
     private void Expect(int car) => mAsked = (car, mTime + AnswerTakes);
 
     /// <summary>
-    /// In short races a set lasts two or three laps: its last tenth begins when the way into the pits is almost passed. Each set is therefore
-    /// called in once, while there is time to think about it.
+    /// Calls a car in once per set of tyres, while there is time to think. The last tenth of a set would be too
+    /// late: in short races, which wear out a set in two or three laps, it begins right before the pit entry.
     /// </summary>
-    /// <param name="wrongTyres">Why they have to go although there is much left of them.</param>
+    /// <param name="wrongTyres">Why tyres have to be changed that aren't worn yet; null if they are.</param>
     private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
         var (car, calls) = (own.CarOfTeam, mCars[own.CarOfTeam].Calls);
@@ -92,7 +95,7 @@ public sealed partial class RadioMessagesManager
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
         string words;
-        // Tyres that hold for another lap don't have to go, it is the slow field that makes their stop cheap. The call that they need comes later.
+        // Tyres that last another lap needn't be changed yet: only the slow field makes a stop worthwhile. The usual call for them comes later.
         if (own.LapProgress + own.TyreLaps > 2 && session.view.PitLane is var lane && lane.CostFor(own) < lane.UsualCost)
         {
             if (calls.CalledOn == own.Lap) return;
@@ -112,8 +115,8 @@ public sealed partial class RadioMessagesManager
     private static string CallWords(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// Where the change is still to come nobody slips yet, or drives in the dry. The lap from which it counts is no reason to wait for it:
-    /// the fitted tyres don't last until then.
+    /// The call for tyres that the track is only going to need later; null if it needs them already.
+    /// It names the lap, but the car can't wait until then: its tyres don't last that long.
     /// </summary>
     private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallWords(car)} {change}" : null;
 
@@ -125,7 +128,7 @@ public sealed partial class RadioMessagesManager
 
     private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car);
 
-    /// <summary>Whoever has been called in knows it, until there is nothing left of them. Where a stop doesn't pay any more, nobody asks for it.</summary>
+    /// <summary>Warns of worn tyres. A car that has been called in isn't warned again until nothing is left of them.</summary>
     private void WatchTyreWear(ICarView own)
     {
         var (left, calls) = (own.TyreCondition, mCars[own.CarOfTeam].Calls);
@@ -146,8 +149,8 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>
-    /// One of the two hears it: of those that reach the pits while it lasts, and win by a stop now, the one whose tyres are older.
-    /// Who has been called in this very moment needn't hear it twice.
+    /// Points out a cheap stop behind a safety car to one of the two cars: of those that reach the pits in time and would
+    /// gain by stopping, the one with the more worn tyres. A car that was called in at this very moment is left out.
     /// </summary>
     private void WatchFlag(SessionManager session)
     {

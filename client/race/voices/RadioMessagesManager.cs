@@ -21,7 +21,10 @@ public sealed partial class RadioMessagesManager
     /// <summary>Metres a second.</summary>
     private const float Standing = .5f;
 
-    /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
+    /// <summary>
+    /// Seconds until the result is certain: places are updated once a second,
+    /// and nobody should be told of a podium that he narrowly missed.
+    /// </summary>
     private const float ResultHolds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> entries = new()
@@ -40,7 +43,7 @@ public sealed partial class RadioMessagesManager
         [Source.VSCDilemma] = Keys(609, 610, 611), [Source.CalmDown] = [Texts.RadioCalmDown], [Source.NextLap] = [Texts.RadioNextLap],
     };
 
-    /// <summary>What cars say that have a battery in place of a tank, and no crew to repair them.</summary>
+    /// <summary>The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.</summary>
     private static readonly Dictionary<Source, string[]> electricEntries = new()
     {
         [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
@@ -49,7 +52,7 @@ public sealed partial class RadioMessagesManager
 
     public event NewRadioMessage? OnNewRadioMessage;
 
-    /// <summary>What is known of one car, and has been said to it.</summary>
+    /// <summary>What is known about one car, and what it has been told.</summary>
     private sealed class Ear
     {
         public readonly bool[] Sent = new bool[entries.Count];
@@ -65,7 +68,7 @@ public sealed partial class RadioMessagesManager
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
 
-    /// <summary>Seconds in which somebody could hear it.</summary>
+    /// <summary>Seconds for which the radio has been on.</summary>
     private double mTime;
     private bool mBlockMessages;
 
@@ -74,7 +77,7 @@ public sealed partial class RadioMessagesManager
     public void OnSessionStart() =>
         (mCars, mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer, mAsked) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
 
-    /// <summary>Whoever comes back into a race needn't hear all that he missed.</summary>
+    /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
     {
         (mBlockMessages, mBlockMessagesTimer) = (true, 2);
@@ -96,8 +99,8 @@ public sealed partial class RadioMessagesManager
         }
     }
 
-    /// <summary>By the sky alone: the water on the track comes later than the rain, and stays longer.</summary>
-    /// <returns>None while it stays as it is.</returns>
+    /// <summary>Goes by the rain alone: the water on the track comes later, and stays longer.</summary>
+    /// <returns>Null if nothing has changed.</returns>
     private Source? WatchRain(IRaceView race)
     {
         var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mRains);
@@ -120,7 +123,7 @@ public sealed partial class RadioMessagesManager
             if (weatherChange is { } change) ExecuteMessage(change, car);
             WatchQueue(vehicle);
 
-            // Whoever is in the pits, or called in, gets other ones in a moment. Who starts on the wrong ones is told as soon as the first lap is over.
+            // A car that is in the pits or on its way there gets new tyres anyway. One that starts on the wrong ones is told after the first lap.
             if (session.lap > 1 && CanBeCalled(vehicle) && OwnView(session, car) is { } own) WatchTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
@@ -135,7 +138,7 @@ public sealed partial class RadioMessagesManager
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
 
-    /// <summary>Whoever stood behind his team-mate says so when he is back on the track, where the places are missing.</summary>
+    /// <summary>A driver who had to wait behind his team-mate at the box complains once he is back on the track.</summary>
     private void WatchQueue(RacingVehicle vehicle)
     {
         ref var hasQueued = ref mCars[vehicle.carID].HasQueued;
@@ -148,7 +151,7 @@ public sealed partial class RadioMessagesManager
         }
     }
 
-    /// <summary>Two team-mates have changed places, and one of them was told to let the other by.</summary>
+    /// <summary>Reports that two team-mates have changed places after one of them was told to let the other by.</summary>
     private void WatchTeamOrders(RacingVehicle vehicle, ref bool swapped)
     {
         ref var cached = ref mCars[vehicle.carID].Position;
@@ -168,7 +171,7 @@ public sealed partial class RadioMessagesManager
         cached = vehicle.mStandingsPosition;
     }
 
-    /// <summary>The same that the pit panel recommends.</summary>
+    /// <summary>The same tread that the pit panel recommends.</summary>
     public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitWall.Advise(own).Tyres);
 
     public static Category GetMessageCategory(Source source) => source switch
@@ -180,11 +183,14 @@ public sealed partial class RadioMessagesManager
         _ => Category.Generic,
     };
 
-    /// <summary>A call to the pits, or what makes one worth a thought.</summary>
+    /// <summary>Whether a message calls a car in, or is a reason to think about a stop.</summary>
     public static bool AsksForStop(Source source) =>
         GetMessageCategory(source) == Category.Tyres || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
 
-    /// <summary>On the first and the last lap the drivers are left alone; what would have been said then is never said.</summary>
+    /// <summary>
+    /// Sends a message that the car hasn't heard yet. On the first and the last lap the drivers are
+    /// left alone: only their results are sent then, and all other messages are dropped for good.
+    /// </summary>
     public void ExecuteMessage(Source source, int inCarID, string? words = null, Driver? about = null)
     {
         ref var sent = ref mCars[inCarID].Sent[(int)source];
@@ -200,7 +206,7 @@ public sealed partial class RadioMessagesManager
     private void Say(Source source, int car, string? words = null, Driver? about = null) =>
         OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words ?? Localisation.Localise(ChooseWords(source), about));
 
-    /// <summary>A call that comes behind the way into the pits.</summary>
+    /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
     public void TellNextLap(int inCarID) => Say(Source.NextLap, inCarID);
 
     /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>

@@ -16,7 +16,7 @@ public sealed class AppleSigninManager
 /// <summary>How a sign-in with the device's account ended.</summary>
 public sealed class AppleSignInResponse
 {
-    /// <summary>A sign-in was tried at all.</summary>
+    /// <summary>Whether a sign-in was tried at all.</summary>
     public bool executedAuth;
     public byte[]? credential;
 

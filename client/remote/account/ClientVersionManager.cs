@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>Decides at every start whether this version of the game may play.</summary>
+/// <summary>Decides at every start whether this version of the game may still be used.</summary>
 public sealed class ClientVersionManager
 {
-    /// <summary>Where newer versions can be had: whoever keeps the service publishes the page, or there is none.</summary>
+    /// <summary>The address of a page with newer versions; empty if the operator of the service has published none.</summary>
     public static string StorePage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
     public VersionData? versionData { get; private set; }
@@ -15,7 +15,7 @@ public sealed class ClientVersionManager
         if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
-        // Of two builds with the same number neither is known to be older.
+        // Null if the service knows only another build with the same version number: it isn't known which of the two is older.
         bool? isServiceOlder = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
             : versions.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
         if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
@@ -26,7 +26,8 @@ public sealed class ClientVersionManager
         }
         else mode = UpdateClientDialogBox.Mode.HardUpdate;
 
-        // Where this version may not play, the career stays with the one that does: noted as newer it would keep that out.
+        // The career is marked with this version only if the version may be used.
+        // Otherwise the older one that may be used couldn't open the career any more.
         var (mayPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)
@@ -53,11 +54,11 @@ public sealed class ClientVersionManager
             () => App.instance.RestartGame(false, true));
     }
 
-    /// <returns>Whether the player is owed something for the update.</returns>
+    /// <returns>Whether the player gets a reward for the update.</returns>
     public bool UpdateUserVersionDataAndCheckForReward()
     {
         var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
-        // The login told of the wallet before the gift was in it.
+        // The inventory is loaded again, because the answer to the login was sent before the reward was paid.
         BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
             PlayFabUtils.Ask(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
         return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);

@@ -10,7 +10,7 @@ public static class DisplayFacebookProfilePicture
         Game.instance.userDataManager.displayFacebookProfilePicture = display;
         BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = display }));
         if (!UserDataManager.UsesFacebookPicture()) return;
-        // What others get lies at the backend: it goes or comes with the choice.
+        // Other players get the picture from the backend, so it has to be uploaded or removed there.
         PlayFabUtils.Ask(new LinkProfileRequest(true, display ? DesktopPicture.Read() : null), _ => { });
         if (display) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();

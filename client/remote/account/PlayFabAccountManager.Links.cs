@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Another way to prove who somebody is, beside this machine. A career in the game's own folder needs none: whoever has the
-/// folder has the career.
+/// A way to sign in without the key of this machine. This class offers none: a career in
+/// the game's own folder needs no sign-in, because whoever has the folder has the career.
 /// </summary>
 public class SignInService
 {
@@ -14,13 +14,13 @@ public class SignInService
 
     public virtual bool IsAvailable => false;
 
-    /// <summary>Whether a first start asks who is there.</summary>
+    /// <summary>Whether the first start asks the player how he wants to log in.</summary>
     public virtual bool OffersChoice => IsAvailable;
 
-    /// <summary>Nothing that this machine has opens a career there.</summary>
+    /// <summary>Whether this machine's key opens no career at the backend.</summary>
     public bool IsNewHere { get; set; }
 
-    /// <summary>A token opens the career this once: from then on the machine itself does.</summary>
+    /// <summary>Whether a token is needed only once: from then on, the machine's own key opens the career.</summary>
     public virtual bool OpensOnce => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
@@ -28,15 +28,18 @@ public class SignInService
     public virtual bool IsLoggedIn => false;
     public virtual void Update() { }
 
-    /// <summary>Answers with a token, or with none when the player changed his mind; the last action hears of a failure.</summary>
+    /// <summary>
+    /// Asks the player to log in. The first action gets a token, or null if
+    /// the player cancelled; the second one gets the reason for a failure.
+    /// </summary>
     public virtual void LogIn(Action<string?> onDone, Action<string> onFail) => onFail("not available");
     public virtual void LogOut() { }
 
-    /// <summary>A fresh token of whoever is logged in; none when he has to log in again.</summary>
+    /// <summary>Gets a new token for the player who is logged in; null if he has to log in again.</summary>
     public virtual void Refresh(Action<string?> onToken) => onToken(null);
 
-    /// <summary>Gives the player something that opens his career elsewhere.</summary>
-    /// <returns>Whether there is such a thing; otherwise the career is tied to the account that is logged in to.</returns>
+    /// <summary>Gives the player a key that opens his career on other machines.</summary>
+    /// <returns>False if there are no such keys; the career is then linked to the account that the player logs in to.</returns>
     public virtual bool Secure(Action onDone) => false;
 }
 
@@ -44,7 +47,7 @@ public sealed partial class PlayFabAccountManager
 {
     private Action? mOnLinkedFailed, mOnLoginCancelled;
 
-    /// <summary>The player has come to, or gone from, the account that he shares with friends.</summary>
+    /// <summary>Called when the player has logged in to, or out of, his friends account.</summary>
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player has a choice between ways to log in at all.</summary>
@@ -88,7 +91,7 @@ public sealed partial class PlayFabAccountManager
                     End(ref mOnLinkedFailed);
                     return;
                 }
-                // There may well be a team behind it.
+                // The account may well have a career, so this doesn't count as "none found".
                 OnLoginCancelled();
                 GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, StorageWords.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
@@ -100,11 +103,11 @@ public sealed partial class PlayFabAccountManager
         });
     }
 
-    /// <summary>From now on this machine opens the career there, in place of the one that it had.</summary>
+    /// <summary>Links this machine's key to the career that was just opened, in place of the one that it opened before.</summary>
     private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
         PlayFabUtils.Ask(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
-            // The next start opens what this machine had.
+            // The restart opens the career that this machine had before.
             PlayFabUtils.LogPlayFabError(error);
             App.instance.RestartGame(false, true);
         }, waits: true);
@@ -127,11 +130,14 @@ public sealed partial class PlayFabAccountManager
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
 
-    /// <summary>When another career hangs on that account already, this machine goes on with that one.</summary>
+    /// <summary>Links the career to an account. If the account already has another career, this machine switches to that one.</summary>
     public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         Link(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
-    /// <summary>From then on the account alone opens the career, on any machine.</summary>
+    /// <summary>
+    /// Gives the player a recovery key, or else links the career to an account,
+    /// which then opens it on any machine in place of this machine's key.
+    /// </summary>
     private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onTaken)
     {
         mOnLinkedFailed = fail;
@@ -146,7 +152,7 @@ public sealed partial class PlayFabAccountManager
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.Ask(new LinkIdentityRequest(token),
-                // Should this machine still open the career by itself as well, the link holds all the same.
+                // If this fails, this machine's key still opens the career, too, but the account is linked all the same.
                 _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), waits: true),
                 error =>
                 {

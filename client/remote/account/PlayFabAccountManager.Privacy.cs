@@ -32,7 +32,7 @@ public static class ClientReports
 
 public sealed partial class PlayFabAccountManager
 {
-    /// <param name="file">Where all that is kept of the player is written.</param>
+    /// <param name="file">The file to which all data about the player is written.</param>
     public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
     {
         var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
@@ -52,7 +52,7 @@ public sealed partial class PlayFabAccountManager
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
         FilePrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
-    /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
+    /// <summary>Sends a privacy request. Calls <paramref name="done"/> only if it was accepted, because callers then tell the player so.</summary>
     private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done) =>
         PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
         {

@@ -11,8 +11,8 @@ public sealed class PlayerLoginResponse
 public enum SecureAccountType { NONE, FACEBOOK, SIGNINWITHAPPLE }
 
 /// <summary>
-/// Logs the player in and hands the login's payload to the managers that read it. The account hangs on this machine;
-/// other ways to sign in come through <see cref="SignInService"/>.
+/// Logs the player in, and passes the data in the answer to the managers that need it. The key
+/// of this machine opens the account; <see cref="SignInService"/> adds other ways to sign in.
 /// </summary>
 public sealed partial class PlayFabAccountManager
 {
@@ -69,7 +69,7 @@ public sealed partial class PlayFabAccountManager
         var handler = mLoginHandler;
         PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
         {
-            // A restart in between has begun a login of its own.
+            // The game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
             if (SignInService.Current.IsLoggedIn) onFacebookConnected?.Invoke();
             CacheLoginResult(reply);
@@ -111,13 +111,13 @@ public sealed partial class PlayFabAccountManager
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 
-        // What the storage says is for the player: disk full, or damaged with a copy kept.
+        // Errors of the storage have a text for the player: the disk is full, or the data was damaged and a copy was kept.
         var text = StorageWords.Of(error.Code);
         UIManager.instance.TryShowDialogWhenReady(Tell, null, 60);
 
         void Tell()
         {
-            // The game may have started again meanwhile, and got further.
+            // Not if the game was restarted in the meantime and is logging in again, or has done so.
             if (mLoginHandler == null && mPlayfabLoginData == null)
                 UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
         }
@@ -125,7 +125,7 @@ public sealed partial class PlayFabAccountManager
 
     public void ReturnToLogin()
     {
-        // One at a time: the answer to another may be under way.
+        // Only one login at a time: another one may still be waiting for its answer.
         if (App.instance.isBootingUp && mLoginHandler == null) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
     }
 
@@ -136,7 +136,7 @@ public sealed partial class PlayFabAccountManager
         ReturnToLogin();
     }
 
-    /// <summary>Forgets what a login in progress would have continued with.</summary>
+    /// <summary>Cancels a login in progress, and forgets the data of the last one.</summary>
     public void Reset()
     {
         mLoginHandler = null;
@@ -144,7 +144,7 @@ public sealed partial class PlayFabAccountManager
         mOnLinkedFailed = mOnLoginCancelled = null;
     }
 
-    /// <summary>Deals out what the login brought: to configuration, player data, statistics and cards.</summary>
+    /// <summary>Passes the data from the login on to configuration, player data, statistics and inventory.</summary>
     public void LoadUserData()
     {
         if (mPlayfabLoginData is not { Payload: var payload }) return;

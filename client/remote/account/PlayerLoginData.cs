@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Tells the backend that the player is here, and keeps what waits for him.</summary>
+/// <summary>
+/// Tells the backend that the player has logged in, and keeps its answer:
+/// what has happened since his last visit, and what waits for him.
+/// </summary>
 public sealed class PlayerLoginData
 {
     public LoginResponse? data { get; private set; }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The membership as the game knows it: a token among the player's items, rewards into the player's wallet.</summary>
+/// <summary>Connects the membership to the game: its token is one of the player's items, and its rewards go to his wallet.</summary>
 public sealed class PlayerMembershipAccount : IMembershipAccount
 {
     public ItemInstance? Token => Game.instance.inventoryManager.GetVIPToken();

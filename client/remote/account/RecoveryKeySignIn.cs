@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// At a backend that several machines share, a key opens the career on another one. From then on that machine opens it by
-/// itself, so nobody logs in with a key twice.
+/// Signs in with a recovery key, which opens a career on another machine that uses the same
+/// backend. From then on that machine's own key opens it, so the recovery key is needed only once.
 /// </summary>
 public sealed class RecoveryKeySignIn : SignInService
 {
@@ -12,7 +12,10 @@ public sealed class RecoveryKeySignIn : SignInService
     public override string Name => Texts.WithRecoveryKey;
     public override string Failure => Texts.RecoverNothingFound;
 
-    /// <summary>Whoever has a career there is not asked who he is, nor is he who only lets the game run.</summary>
+    /// <summary>
+    /// False if this machine already has a career at the backend, if the
+    /// game has no window, or if new teams begin in the second series.
+    /// </summary>
     public override bool OffersChoice => IsNewHere && Services.Current is { HasWindow: true, IsSeasoned: false };
 
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
@@ -23,10 +26,10 @@ public sealed class RecoveryKeySignIn : SignInService
         dialog.Show(() => onDone(null), Texts.Cancel, () => Check(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
-    /// <summary>The career on this machine makes way only after the player has read for which one.</summary>
+    /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
     private static void Check(string key, Action<string?> onDone, Action<string> onFail)
     {
-        // Whoever is asked at the start has no career to lose there, and nothing else that could be pressed.
+        // While the game starts, there is no career yet that could be replaced.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
             onDone(RecoveryKeys.Identity(key));
@@ -50,7 +53,7 @@ public sealed class RecoveryKeySignIn : SignInService
                 onFail(error.Message);
                 return;
             }
-            // Nobody has looked yet what the key opens.
+            // This isn't passed on as "nothing found", because the backend hasn't looked the key up.
             PlayFabUtils.OnErrorCallback(error);
             onDone(null);
         }, waits: true);
@@ -62,12 +65,15 @@ public sealed class RecoveryKeySignIn : SignInService
         return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
     }
 
-    /// <summary>The older key may be dead though no answer has come, so it is asked again until one does: the player reads the key that counts.</summary>
+    /// <summary>
+    /// Makes a new recovery key and shows it to the player. The request is repeated
+    /// until it is answered, because the previous key may already be invalid.
+    /// </summary>
     public override bool Secure(Action onDone)
     {
         PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply =>
         {
-            // It opens the career from now on, however often it has to be shown.
+            // The key is valid from now on, whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
             Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
         }, waits: true);

@@ -9,7 +9,7 @@ public sealed partial class UserDataManager
         playerLiveryId = GetDataOrDefault(PLAYER_LIVERY_ID, -1);
         if (playerLiveryId != -1)
         {
-            // At the first login the catalogue may still be on its way; the studio looks there when it opens.
+            // At the first login, the catalogue of liveries may not be loaded yet. The studio reads the ID from the preferences when it opens.
             Preferences.SetInt(CarRenderManager.PLAYER_LIVERY_PREF, playerLiveryId);
             renderer.SetPlayerLiveryLocal(renderer.GetLivery(playerLiveryId));
         }

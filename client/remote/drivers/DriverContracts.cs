@@ -1,12 +1,12 @@
 using Career;
 
 /// <summary>
-/// What is agreed with drivers. The backend decides and keeps it; here offers go out and answers are applied to the cards.
-/// A call that fails has been reported by then, and runs its last action, so that nobody waits for it.
+/// Contracts with drivers. Sends offers to the backend, which decides, and updates the driver cards
+/// with its answers. If a call fails, <c>failed</c> is called after the error has been reported.
 /// </summary>
 public static class DriverContracts
 {
-    /// <summary>The terms last offered, as places in their lists. Whoever signs somebody needs them once more.</summary>
+    /// <summary>The terms of the last offer, as indices into the lists of options. They are needed again when the driver is hired.</summary>
     public readonly record struct Options(int CarQuality, int Cost, int Staff, int Length);
 
     private static BalanceDataTable Table => Game.instance.titleDataManager.balanceDataTable;
@@ -25,18 +25,18 @@ public static class DriverContracts
     public static void InitDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
         Ask(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
 
-    /// <summary>Talks begin anew, with all the patience he has.</summary>
+    /// <summary>Starts the negotiations again, with the driver's full patience.</summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null, bool waits = false) =>
         Ask(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed, waits);
 
-    /// <summary>The first signing of a career: nobody refuses while this step of the tutorial lies ahead.</summary>
+    /// <summary>The tutorial step at which the player signs his first driver. While it is among the next steps, no driver refuses.</summary>
     public const int ContractStep = -1627436612;
     private const int StepsAhead = 10;
 
-    /// <summary>Whoever is asked now says yes to anything.</summary>
+    /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
     public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) && !HasSigned;
 
-    /// <summary>Whether somebody drives who wasn't there from the beginning.</summary>
+    /// <summary>Whether one of the team's two drivers isn't one of those that it started with.</summary>
     public static bool HasSigned => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId));
 
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
@@ -53,10 +53,10 @@ public static class DriverContracts
             }, failed);
     }
 
-    /// <summary>He gets into the car when the backend has agreed, not before.</summary>
+    /// <summary>Puts a driver into a car. If he replaces another one, this happens only after the backend has agreed.</summary>
     public static void HireDriver(DriverInventoryItem driver, int car_index, Action? finished, Action? failed = null)
     {
-        // Who drives for the team already signs for the car that he has.
+        // If he already drives for the team, he stays in his car.
         var team = Game.instance.player.team;
         var car = team.GetCar(team.GetCarIndex(driver) ?? car_index);
         if (car.driver is not { } replaced)
@@ -75,7 +75,7 @@ public static class DriverContracts
         }, failed, waits: true);
     }
 
-    /// <summary>Breaks the talks off when he had said yes already.</summary>
+    /// <summary>Turns the driver down after he has accepted the offer.</summary>
     public static void PissOffDriver(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
         Ask(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
         {
@@ -92,7 +92,7 @@ public static class DriverContracts
             finished?.Invoke();
         }, failed, waits);
 
-    /// <param name="skip_cost">What the player was shown; the backend takes its own price.</param>
+    /// <param name="skip_cost">The price that the player was shown. The backend charges its own.</param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? finished, int skip_cost, Action? failed = null) =>
         BackendCalls.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {
@@ -117,7 +117,7 @@ public static class DriverContracts
         }, failed, waits);
 }
 
-/// <summary>Experience for one of the team's drivers, against tokens.</summary>
+/// <summary>Buys experience for one of the team's drivers with tokens.</summary>
 public static class DriverXP
 {
     public static void PurchaseDriverXP(int car_index, Action? finished) =>
@@ -129,7 +129,7 @@ public static class DriverXP
         }, waits: true);
 }
 
-/// <summary>Drivers who are no longer in the game: whoever had built one up gets that back in tokens.</summary>
+/// <summary>Drivers who have been removed from the game. A player who had levelled one up gets tokens in return.</summary>
 public static class RemovedDrivers
 {
     public static int CompensationAmount { get => Services.Current.RemovedDriversCompensation; set => Services.Current.RemovedDriversCompensation = value; }
@@ -164,7 +164,7 @@ public static class RemovedDrivers
         if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), error: _ => { });
     }
 
-    /// <summary>The price of his levels, and how often he would have needed bought experience for them.</summary>
+    /// <summary>The money that the driver's levels cost, and how many experience boosts they would have taken.</summary>
     private static (int Money, int Boosts) WhatWasPutInto(TitleDataManager title, DriverInventoryItem driver)
     {
         var (overall, experience, money, boosts) = (driver.GetOverallBaseStat(), 0, 0, 0);

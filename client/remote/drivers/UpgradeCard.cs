@@ -1,11 +1,11 @@
 using Career;
 
-/// <summary>Drivers get better by levels, and share out their skill points anew.</summary>
+/// <summary>Levels drivers up, and redistributes their skill points.</summary>
 public static class UpgradeCard
 {
     private const int MostPerSkill = 100;
 
-    /// <summary>The last call has been answered.</summary>
+    /// <summary>Whether the last call has succeeded.</summary>
     public static bool IsReady() => Services.Current.CardUpgradeReady;
     public static void Clear() => Services.Current.CardUpgradeReady = false;
 
@@ -38,8 +38,11 @@ public static class UpgradeCard
         Game.instance.player.team.RefreshTraits();
     }
 
-    /// <summary>A new version of the game may have lifted a skill beyond its limit. Asks for one driver at a time.</summary>
-    /// <returns>Whether the player has to do something first.</returns>
+    /// <summary>
+    /// Asks the player to retrain a driver who has a skill above its limit,
+    /// which a new version of the game can cause. Asks for one driver at a time.
+    /// </summary>
+    /// <returns>Whether a driver has to be retrained first.</returns>
     public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring) =>
         driver_1 != null && RespecDriverIfRequired(driver_1, hiring) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring);
 

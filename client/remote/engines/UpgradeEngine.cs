@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Engines get better in three figures, by traits and by modes; each car chooses its own modes.</summary>
+/// <summary>Upgrades the three stats, the traits and the modes of engines. Each car has its own choice of modes.</summary>
 public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
@@ -51,7 +51,9 @@ public static class UpgradeEngine
         else Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade);
     }
 
-    /// <summary>Whoever has left the pages of engines before the answer came is told at home.</summary>
+    /// <summary>
+    /// Shows the result of an upgrade. If the player has left the engine pages before the answer came, he is told on the home screen.
+    /// </summary>
     public static void ShowUpgradeResultUI()
     {
         if (Services.Current.UntoldEngineUpgrade is not var (engine, info, overtaken)) return;
@@ -88,7 +90,7 @@ public static class UpgradeEngine
         }, () => services.OpenEngineCalls--, waits);
     }
 
-    // ---- Upgrades that take races ----
+    // ---- Upgrades that take several races ----
 
     public static EngineUpgradeInProgress? GetEngineUpgradeInProgress() =>
         Game.IsActive() && Game.instance.userDataManager is { isReady: true } data ? data.engineUpgradeInProgress : null;

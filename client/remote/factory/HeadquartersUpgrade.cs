@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Asks the factory for something. Each answer brings it whole.</summary>
+/// <summary>Sends requests about the factory. Each answer contains the whole state of the factory.</summary>
 public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
@@ -17,8 +17,8 @@ public static class HeadquartersUpgrade
     public static void FillApplicantSlot(int slot, Action? finished = null) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
     /// <summary>
-    /// Something should be finished: asks the backend, though not in every frame. The open page hears of it. Whoever is about to pay,
-    /// or waits for what he has paid, gets what he has seen, so it waits for him.
+    /// Call when something should be finished: asks the backend, at most every three seconds, and refreshes the page. Does
+    /// nothing while a dialog for a payment is open or an answer is awaited, so that the player gets what he was shown.
     /// </summary>
     public static void OnTimerExpired()
     {
@@ -31,7 +31,7 @@ public static class HeadquartersUpgrade
 
     private static void Check() => Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
 
-    /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research. In a race that can wait.</summary>
+    /// <summary>Asks the backend when applicants, an extension or a project have been due for three seconds. Not during a race.</summary>
     public static void CheckRefreshTimers()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
@@ -45,7 +45,7 @@ public static class HeadquartersUpgrade
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
     public static void RenewEngineer(Action? finished = null) => Ask(server => server.Engineer_RenewEngineer(), finished);
 
-    /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>
+    /// <summary>New applicants, which the game makes up; empty while the old ones still have time.</summary>
     private static string NewApplicants()
     {
         var factory = Game.instance.headquarters;

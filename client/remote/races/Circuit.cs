@@ -9,7 +9,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
     public Compound secondTyreOption => (Compound)T2;
     public Compound thirdTyreOption => (Compound)T3;
 
-    // Tyres beyond the three that are on offer, for traits that open them.
+    // Further tyres beside the usual three, for traits that unlock them.
 
     public Compound fourthTyreOption => (ECircuit)CircuitEnum switch
     {
@@ -42,7 +42,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
     Enum ICircuitSubject.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderKey => Name;
 
-    /// <summary>Takes over which circuit it is; the reference lap and whether it can be picked stay.</summary>
+    /// <summary>Takes over everything from another circuit, except the reference lap time and whether players can choose it.</summary>
     public void Copy(Circuit circuit)
     {
         (ID, Name, Country, CircuitEnum, Layout) = (circuit.ID, circuit.Name, circuit.Country, circuit.CircuitEnum, circuit.Layout);

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// What a race brings is decided by the backend. Here a race's result goes up, the answer is kept while the pages after
-/// the race show it, and taken over when the player leaves them.
+/// Sends the result of a race to the backend, which decides on the rewards. Money, materials and the drivers' experience are
+/// credited as soon as the answer arrives. The rest is kept for the pages after the race, and credited when the player leaves them.
 /// </summary>
 public static class PostRaceRewards
 {
@@ -10,10 +10,10 @@ public static class PostRaceRewards
 
     private const int MostTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
 
-    /// <summary>A call that has no answer after so many seconds will get none.</summary>
+    /// <summary>After this many seconds without an answer, none is expected any more.</summary>
     private const float Patience = 60;
 
-    /// <summary>Belongs to one game: a new one knows nothing of what the last one waited for.</summary>
+    /// <summary>The state in one game. After a restart it begins anew, and isn't changed by answers to the old game.</summary>
     internal sealed class Flow(Game game)
     {
         public readonly Game Game = game;
@@ -21,13 +21,13 @@ public static class PostRaceRewards
         public RewardsResult? mPostRaceReward;
         public List<PostRaceDriverResult> mDriverData = [];
 
-        /// <summary>The last run of the game ended before its race had reached the backend.</summary>
+        /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
         public bool WasCutOff;
 
-        /// <summary>No try brings an answer until the game has logged in again.</summary>
+        /// <summary>Whether the session has ended, so that there is no answer before the next login.</summary>
         public bool IsLoggedOut;
 
-        /// <summary>A race that was settled in an earlier run, of which the player hasn't heard.</summary>
+        /// <summary>The result of a race that was settled while the game was closed or in an earlier run, and that the player hasn't seen.</summary>
         public PostRaceProcessingResult? Unread;
     }
 
@@ -38,7 +38,7 @@ public static class PostRaceRewards
     public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
     public static PostRaceProcessingResult? Unread => Current.Unread;
 
-    /// <summary>Another driver may have been signed since.</summary>
+    /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? WhoDrove(int car) => Game.instance.inventoryManager.GetDriverCard(
         (Current.mDriverData.Count > 0 ? Current.mDriverData : Unread?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
     public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
@@ -47,7 +47,7 @@ public static class PostRaceRewards
 
     private static void Notify(PopupNotificationQueue.NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
-    // ---- Up ----
+    // ---- Sending the result ----
 
     /// <summary>The result of a race that ran on this machine. It is kept until the backend has it.</summary>
     public static void SendLocalSimRaceResults()
@@ -68,7 +68,7 @@ public static class PostRaceRewards
         return true;
     }
 
-    /// <summary>Called at the start, before anybody offers the fee back: a race that was driven to its end counts.</summary>
+    /// <summary>Called at the start, before the player is offered his entry fee back: a race that was driven to its end counts.</summary>
     public static void OnLogin(LoginResponse login)
     {
         Current.Unread = login.UnreadResult;
@@ -79,7 +79,7 @@ public static class PostRaceRewards
 
     public static bool WasCutOff => Current.WasCutOff;
 
-    /// <summary>The guided races count with the places that they brought.</summary>
+    /// <summary>Guided races of the tutorial count, too: sends the places that the player's cars have reached.</summary>
     public static void SendTutorialSimRaceResults()
     {
         var result = new SinglePlayerResultRequest { SP = 1 };
@@ -99,9 +99,9 @@ public static class PostRaceRewards
         BackendCalls.Send(server => server.PostRace_SinglePlayerResult(result));
     }
 
-    // ---- Down ----
+    // ---- Getting the rewards ----
 
-    /// <summary>While one answer is on its way, a second question would bring it twice.</summary>
+    /// <summary>Asks for the result of the last race, unless an answer is already on its way: the result would otherwise be credited twice.</summary>
     public static void TryAndProcessRaceResults()
     {
         if (Current.mState is State.None or State.Finished) GetPostRaceResultState();
@@ -111,7 +111,7 @@ public static class PostRaceRewards
     {
         var flow = Current;
         flow.mState = State.GettingResultState;
-        // One try that comes to nothing is no matter: the wait asks again. Of worn parts the start has spoken.
+        // A failed try does no harm, because WaitForResults tries again. Worn parts aren't reported here: that was done at the start.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => flow.mState = State.None,
             error: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
@@ -120,7 +120,7 @@ public static class PostRaceRewards
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
-        // Whoever sets off for the next race asks, too, and what it has brought is booked once.
+        // Starting the next race asks for the result, too, but it must be credited only once.
         if (!Game.IsActive() || Current.mState == State.ProcessingResults) return;
         if (state == RaceResultState.Waiting) Current.mState = State.None;
         else if (state == RaceResultState.HasResult)
@@ -135,13 +135,13 @@ public static class PostRaceRewards
         }
     }
 
-    /// <summary>What the last race has brought is told before the next one: whose result would take its place, and nobody would hear of it.</summary>
-    /// <param name="whenNone">There is nothing to tell, or not yet.</param>
+    /// <summary>Shows the player the result of his last race before he enters the next one, whose result would replace it.</summary>
+    /// <param name="whenNone">Called if there is no result to show, or not yet.</param>
     public static void HearOfLastRace(Action whenNone)
     {
-        // Whoever was quicker than the notice at home.
+        // A result is on its way, but the player was quicker than its notification on the home screen.
         if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
-        // The computer has driven for whoever left a match behind a lost line.
+        // If the player lost the connection to a match, the computer went on driving for him, so there may be a result.
         else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
@@ -162,13 +162,13 @@ public static class PostRaceRewards
     public static void GetPostRaceStatsAndRewards()
     {
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
-        // A friend's link may have led past the notice of the last one: it counts all the same.
+        // A friend's link may have led the player past the notification of the previous result. It counts all the same.
         if (Current.mPostRaceReward is { } unseen) TakeOver(Game.instance, unseen);
         if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessAtOnce(Current);
         else ProcessRewardsFirst(Current);
     }
 
-    /// <param name="then">Runs also when the backend had nothing to give.</param>
+    /// <param name="then">Called after any answer, even a refusal.</param>
     private static void Ask<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> done, Action then) => BackendCalls.Send(function, result =>
     {
         done(result);
@@ -192,9 +192,9 @@ public static class PostRaceRewards
         flow.mPostRaceReward = reward;
         flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         flow.Game.playerRank.hasFinishedRace = true;
-        // Home asks for the counts before the player has looked at his result.
+        // The home screen needs these counts before the player has looked at his result.
         flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
-        // Whoever looks at his result later may have earned and spent by then.
+        // Credited at once: until the player looks at his result, he may have earned or spent other money.
         flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) flow.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
@@ -206,7 +206,7 @@ public static class PostRaceRewards
         flow.Game.player.team.RefreshTraits();
     }
 
-    // The same in four calls, each after the answer to the last one.
+    // The same as ProcessAtOnce, but in three calls, each of which is sent after the answer to the one before.
 
     private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Take(flow, rewards), () => ProcessDrivers(flow));
 
@@ -226,13 +226,15 @@ public static class PostRaceRewards
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
-            // Whoever is disqualified has nothing to look at.
+            // After a disqualification there is no result to look at.
             (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);
     }
 
-    /// <summary>What a race costs everybody: contracts run on, parts wear, people calm down.</summary>
+    /// <summary>
+    /// Applies what changes after every race, whatever its result: contracts run on, parts wear, drivers who refused to talk calm down.
+    /// </summary>
     public static void ApplyTicks(PostRaceTicksResult ticks)
     {
         var game = Game.instance;
@@ -246,7 +248,7 @@ public static class PostRaceRewards
         Payout.Take(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
-    /// <summary>Asks again and again until the result is there; after half a minute, or without any answer, it gives up.</summary>
+    /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when an answer takes more than a minute.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (Current.mState == State.Finished) onRetrieved();
@@ -277,9 +279,9 @@ public static class PostRaceRewards
         }
     }
 
-    // ---- Taking it over ----
+    // ---- Crediting the rewards ----
 
-    /// <summary>The player has seen what the race has brought.</summary>
+    /// <summary>Call when the player has seen the result of the race: credits the rest of it.</summary>
     public static void ProcessRewards()
     {
         var (game, reward) = (Game.instance, Current.mPostRaceReward);
@@ -288,7 +290,7 @@ public static class PostRaceRewards
         Current.Unread = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) TakeOver(game, reward);
-        // He may have been called to a race, and heard of the last one in its place.
+        // If the player was called to a tournament race in the meantime, this result was shown first. Now he enters that race.
         game.raceQueueManager.FollowCall();
     }
 

@@ -1,10 +1,10 @@
 using System.Globalization;
 using Career;
 
-/// <summary>What the player owns to look like himself, and what he chose of it.</summary>
+/// <summary>The cosmetic items that the player owns, and those that he has chosen.</summary>
 public sealed partial class UserDataManager
 {
-    /// <summary>The kinds in the order of their numbers: the keys of what is owned and chosen.</summary>
+    /// <summary>The names of the types, in the order of <see cref="CosmeticType"/>. They are the keys of the owned and the chosen items.</summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
     private static readonly (string Key, CosmeticType Type)[] OwnedLists =
@@ -16,7 +16,7 @@ public sealed partial class UserDataManager
     public Dictionary<string, string> playerSelectedCosmetics { get; private set; } = [];
     public Dictionary<string, List<string>> unlockedCosmeticsList { get; private set; } = [];
 
-    /// <summary>Won since the last time they were shown.</summary>
+    /// <summary>Items that the player has won but hasn't been shown yet.</summary>
     public List<Career.CosmeticItem> newCosmeticItems { get; } = [];
 
     private static string Name(CosmeticType type) => itemTypes[(int)type];
@@ -36,7 +36,7 @@ public sealed partial class UserDataManager
         playerSelectedCosmetics = FirstLooks.Worn;
     }
 
-    /// <param name="inData">Another player's choice; one's own without it.</param>
+    /// <param name="inData">The choice of another player; null for the player's own.</param>
     public string GetCosmeticDataID(CosmeticType inType, Dictionary<string, string>? inData = null) =>
         (inData ?? playerSelectedCosmetics).GetValueOrDefault(Name(inType), "");
 
@@ -64,7 +64,7 @@ public sealed partial class UserDataManager
         if (!list.Contains(id)) list.Add(id);
     }
 
-    /// <exception cref="InvalidOperationException">An item is of a kind that there is not.</exception>
+    /// <exception cref="InvalidOperationException">An item has an unknown type.</exception>
     public void ParseNewCosmeticItems(List<Career.CosmeticItem>? inItems, bool inAddToNewList)
     {
         if (inItems is not { Count: > 0 }) return;
@@ -74,7 +74,7 @@ public sealed partial class UserDataManager
             var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
             AddOnce(type, item.ItemID);
-            // A car's livery is looked for in the garage.
+            // Liveries are also added to another list, in which the garage looks for them.
             if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery)) vehicleOwnership.liveries.Add(livery);
         }
     }

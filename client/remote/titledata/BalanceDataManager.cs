@@ -1,14 +1,14 @@
 using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
-/// <summary>What every card is: names, stats, traits and costs. All of it is shared and never changed.</summary>
+/// <summary>The data of all cards: names, stats, traits and costs. It is shared, and never changes.</summary>
 public sealed class BalanceDataManager
 {
     private BalanceDataAsset? mBalanceData;
     private readonly Dictionary<string, BalanceData> mCards = new(StringComparer.Ordinal);
     private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
 
-    /// <summary>An asset of a bundle, none when the bundle lacks it.</summary>
+    /// <summary>An asset from a bundle; null if the bundle doesn't have it.</summary>
     public static T? LoadBalanceData<T>(string filename, string asset_bundle_name, string editor_debug_key = "") where T : class =>
         AssetBundleManager.instance.GetAsset<T>(filename, asset_bundle_name);
 
@@ -32,7 +32,7 @@ public sealed class BalanceDataManager
     public List<StrategyBalanceData> GetAllValidStrategyCards() => [.. (mBalanceData?.Strategies ?? []).Where(card => !card.Removed)];
     public List<DriverBalanceData> GetAllDriversFromSeries(int series) => [.. drivers.Where(driver => !driver.Removed && driver.Series == series)];
 
-    /// <summary>Everybody who could be signed and sits in no car of the player.</summary>
+    /// <summary>All drivers who can be signed and don't drive for the player already.</summary>
     public List<DriverBalanceData> GetAllDriversNotInTeam()
     {
         var team = Game.instance.player.team;
@@ -48,7 +48,7 @@ public sealed class BalanceDataManager
         _ => 0,
     };
 
-    /// <summary>Tells every series which cards it opens.</summary>
+    /// <summary>Tells each series which cards it unlocks.</summary>
     public void ProcessAllCardsForSeriesUnlocks()
     {
         mNumberOfValidDriverCards = mNumberOfValidStrategyCards = mNumberOfValidEngineCards = 0;
@@ -68,7 +68,7 @@ public sealed class BalanceDataManager
     }
 }
 
-/// <summary>What only the game shows of cards: texts and pictures.</summary>
+/// <summary>Texts and pictures of the cards. The backend doesn't need them.</summary>
 public static class CardLooks
 {
     private static readonly string[] DriverStatKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
@@ -129,7 +129,7 @@ public static class CardLooks
     extension(StrategyBalanceData strategy)
     {
         public BaseTrait? trait => Game.instance.traitManager.GetTrait(strategy.TraitID);
-        /// <summary>A text key, as everything here.</summary>
+        /// <summary>The key of a text. So is <c>Tip</c>.</summary>
         public string Name => strategy.trait?.name ?? "";
         public string Tip => strategy.trait?.tip ?? "";
 
@@ -149,7 +149,7 @@ public static class CardLooks
 
     extension(BalanceData card)
     {
-        /// <summary>What the shop calls it.</summary>
+        /// <summary>The card's name in the shop: the full name of a driver, otherwise the key of a text.</summary>
         public string GetStoreLocString() => card switch
         {
             DriverBalanceData driver => driver.FullName,

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Balance that hangs on a rating, and the tables that all rules of the career compute with.</summary>
+/// <summary>Balance values that depend on a driver's overall rating, and the tables for the rules of the career.</summary>
 public sealed partial class TitleDataManager
 {
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
@@ -23,7 +23,7 @@ public sealed partial class TitleDataManager
 
     public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(career, driver);
 
-    // Every lookup answers -1 where the tables have no row.
+    // Costs and experience are -1 if the tables have no such row.
 
     public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.LevelRow(ovr)?.XP, level);
 
@@ -45,7 +45,7 @@ public sealed partial class TitleDataManager
 
     private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
-    /// <summary>Bundles for what ships with the game, the live configuration for the rest.</summary>
+    /// <summary>Reads what ships with the game from the asset bundles, and the rest from the remote configuration.</summary>
     private sealed class LiveTables(TitleDataManager title) : ICareerTables
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch
@@ -53,7 +53,7 @@ public sealed partial class TitleDataManager
             ["bundles", var bundle, var asset] => AssetBundleManager.instance.GetAsset<T>(asset, bundle)
                 ?? throw new FileNotFoundException($"The bundle {bundle} has no {asset}."),
             ["titledata", var key] => title.GetData<T>(key),
-            // What only the backend decides with.
+            // Tables that only the backend needs stay empty.
             _ => Activator.CreateInstance<T>(),
         };
     }

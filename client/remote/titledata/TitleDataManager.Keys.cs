@@ -1,7 +1,4 @@
-/// <summary>
-/// The names of the remote configuration. Most values belong to one version of the game and carry it in their stored
-/// name.
-/// </summary>
+/// <summary>The keys of the remote configuration. Most values apply to one version of the game, which is part of their key.</summary>
 public sealed partial class TitleDataManager
 {
     public static string PLAYWITHFRIENDS_DATA => Stored("GroupsServerData");

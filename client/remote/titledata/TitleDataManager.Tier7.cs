@@ -7,12 +7,12 @@ public sealed partial class TitleDataManager
 
     private List<ChampionshipData.Tier7ChampionshipData?>? mT7Races;
 
-    /// <summary>On the device's clock; the beginning of time while no change concerns the player.</summary>
+    /// <summary>On the device's clock; <see cref="DateTime.MinValue"/> while no change affects the player.</summary>
     private DateTime mNextT7RefreshTime;
 
     public bool updatingT7Data { get; private set; }
 
-    /// <summary>The races came with the login, the ladder that takes them comes later.</summary>
+    /// <summary>Whether the races have arrived, but not yet the championships that they belong to.</summary>
     private bool mT7RacesWait;
 
     public void Update()
@@ -21,7 +21,7 @@ public sealed partial class TitleDataManager
         TryUpdateT7Data(false);
     }
 
-    /// <summary>Without a date there is nothing to fetch: the races that came with the login hold.</summary>
+    /// <summary>Fetches the races again when they are due to change. If no date is known, those from the login stay valid.</summary>
     public void TryUpdateT7Data(bool inForce)
     {
         if (!Game.IsActive() || updatingT7Data) return;
@@ -73,7 +73,7 @@ public sealed partial class TitleDataManager
             ? inNextDailyTickTime.AddDays(races.daysRemaining - 1)
             : DateTime.MinValue;
 
-    /// <returns>The smallest time span when no change is due.</returns>
+    /// <returns><see cref="TimeSpan.MinValue"/> if no change is due.</returns>
     public TimeSpan GetNextTier7RefreshTimeSpan() => DateTimeUtility.Until(mNextT7RefreshTime);
 
     public ChampionshipData.Tier7ChampionshipData? TryGetT7ChampionshipData(int inChampionshipID) =>

@@ -43,7 +43,7 @@ public sealed partial class TitleDataManager : RemoteCache
     public DailyLoginRewardsData? dailyLoginRewardsData { get; private set; }
     public List<DriverRemovalGroup>? removedDrivers { get; set; }
 
-    /// <summary>Has bought something before; learnt at the start.</summary>
+    /// <summary>Whether the player has ever bought something. The backend is asked at the start.</summary>
     public bool isPayer { get; set; }
 
     protected override string Alternative(string key) => Stored(key);
@@ -60,7 +60,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public void GetTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
 
-    /// <exception cref="System.Text.Json.JsonException">A value does not read; those before it are in force.</exception>
+    /// <exception cref="System.Text.Json.JsonException">A value can't be read. Those before it have been applied.</exception>
     public void ParseTitleData()
     {
         balanceDataTable.LoadTitleData();
@@ -119,17 +119,17 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public bool IsFeatureActive(FeatureToggle inFeature) => mFeatureToggle?.GetValueOrDefault(inFeature.ToString()) == true;
 
-    /// <summary>When everything daily turns after a moment; both are server time.</summary>
+    /// <summary>The first daily reset after the given time. Both are server time.</summary>
     public static DateTime GetNextDailyTickTime(DateTime fromServerTime) => CareerCalendar.GetNextDailyTickTime(fromServerTime);
 
-    /// <summary>The next daily turn on the device's clock.</summary>
+    /// <summary>The next daily reset, on the device's clock.</summary>
     public static DateTime GetNextDailyTickTime() =>
         ServerTime.GetCorrectedLocalTimeOffset(GetNextDailyTickTime(ServerTime.GetCurrentServerTime()));
 
-    /// <summary>The turn that comes as the first, second or third from now, as the backend counts days.</summary>
+    /// <summary>The first, second or a later daily reset from now, on the device's clock. 1 is the next one.</summary>
     public static DateTime GetDailyTickTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
 
-    /// <summary>The number of today. It was told once and counts on by itself.</summary>
+    /// <summary>The number of the current day. The backend sends it at the start; from then on it is counted here.</summary>
     public int GetDailyIndex()
     {
         var now = ServerTime.GetCurrentServerTime();
@@ -148,7 +148,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public StatsTraitBalanceData? GetBalanceDataForTrait(int inTraitID) => mStatusTraitBalanceData.Find(trait => trait.ID == inTraitID);
 
-    /// <summary>What is left of a worn value, with the care that the headquarters takes.</summary>
+    /// <summary>The share of its value that a worn part keeps, from 0 to 1, with the bonus of the headquarters.</summary>
     public float GetWornPartMultiplier(int part_type)
     {
         if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;

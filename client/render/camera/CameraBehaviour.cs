@@ -35,13 +35,15 @@ public abstract class CameraBehaviour : Component
     public virtual void OnActiveBehaviour() { }
     public virtual void OnDeactiveBehaviour() { }
 
-    /// <summary>Another circuit.</summary>
+    /// <summary>Called when another circuit has been loaded.</summary>
     public virtual void Reset() { }
 
-    /// <summary>The race is over, and its cars go.</summary>
+    /// <summary>Called when the race is over and its cars are removed.</summary>
     public virtual void ClearReferences() { }
 
-    /// <summary>Comes right before the camera follows, so that it is never a frame late.</summary>
+    /// <summary>
+    /// Updates where the camera should be. Called in each frame right before the camera goes there, so that it is never a frame late.
+    /// </summary>
     public virtual void MoveCamera() { }
 
     public void SetPosition(Vector3 v) => mPosition = v;
@@ -61,21 +63,21 @@ public abstract class CameraBehaviour : Component
         outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
     }
 
-    /// <summary>A narrow window shows more above and below, not less at the sides.</summary>
+    /// <summary>The field of view in degrees, fitted to the window: a narrow one shows more above and below, not less at the sides.</summary>
     public static float FitToWindow(float fov, Camera lens) =>
         360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
 
-    /// <summary>What a camera takes of its way in this frame, where it takes so much of it in a usual one.</summary>
+    /// <summary>The share of its way that a camera covers in this frame, if it covers the given share at 30 frames a second.</summary>
     public static float Share(float usual) => 1 - MathF.Pow(1 - usual, Clock.SmoothDelta * 30);
 
     /// <summary>Radians a second by which a drag turns the camera, whatever the size of the window.</summary>
     protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
     protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
-    /// <summary>The wheel and two fingers; positive leads away from the target.</summary>
+    /// <summary>Zooming by the mouse wheel, two fingers or the page keys; positive leads away from the target.</summary>
     protected static float Pinch => -Input.Pinch * 0.5f + 240 * Clock.SmoothDelta * ((Input.Held(Key.PageDown) ? 1 : 0) - (Input.Held(Key.PageUp) ? 1 : 0));
 
-    /// <summary>The arrow keys turn the camera like a slow drag.</summary>
+    /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>
     protected static Vector2 Drag
     {
         get

@@ -1,4 +1,4 @@
-/// <summary>Owns the one camera that looks at circuits, and the rain that falls before it.</summary>
+/// <summary>Owns the one camera that looks at circuits, and the rain that falls in front of it.</summary>
 public sealed class CameraManager
 {
     /// <summary>After every change of what the camera follows.</summary>
@@ -53,7 +53,7 @@ public sealed class CameraManager
         OnTargetChange?.Invoke();
     }
 
-    /// <summary>The player's car that is further ahead.</summary>
+    /// <summary>Follows the player's car that is further ahead.</summary>
     public void SetDefaultTarget()
     {
         foreach (var vehicle in Game.instance.sessionManager.standings)
@@ -64,7 +64,7 @@ public sealed class CameraManager
         }
     }
 
-    /// <summary>For zooming beyond the end of a view, which only a match against others allows.</summary>
+    /// <summary>Changes to another view when the player zooms beyond the end of this one. Only works in online races.</summary>
     public void TrySetBehaviour(SessionCameraController.Behaviour inBehaviour)
     {
         const float duration = 6;

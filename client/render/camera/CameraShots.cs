@@ -1,15 +1,20 @@
 using System.Numerics;
 
-/// <summary>What the camera shows while it doesn't circle the followed car. Each kind of shot is asked in each frame and has one or none.</summary>
+/// <summary>
+/// Where the camera stands and what it looks at while it doesn't circle the followed
+/// car. Each kind of shot is asked in every frame, and returns null if it has none.
+/// </summary>
 internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, float Fov = CarLockCameraBehaviour.usualFov);
 
-/// <summary>How the race is opened, unless the player wants to look around: along the grid, then behind his car, under the lights.</summary>
+/// <summary>
+/// The shots at the start, unless the player moves the camera: along the grid, then from behind his car until the lights have gone out.
+/// </summary>
 internal sealed class OpeningShot
 {
     private const float cut = 2.7f, end = 7.1f;
     private bool mIsSkipped;
 
-    /// <summary>Seconds since the first frame on the grid; none after the start.</summary>
+    /// <summary>Seconds since the first frame on the grid; null from a few seconds after the start.</summary>
     public static float? Passed => Game.IsActive() ? Game.instance.sessionManager.circuit?.startLights?.passed : null;
 
     public void Skip() => mIsSkipped = true;
@@ -33,11 +38,17 @@ internal sealed class OpeningShot
         return Look(position, position - ahead * 10 - aside * (2.2f + 2.4f * t) - new Vector3(0, 1.1f, 0), 46);
     }
 
-    /// <summary>Light and shadow belong to the cars before the lens, not to the followed one at the end of the grid.</summary>
+    /// <summary>
+    /// Looks at a point 40 m ahead, because the sun's shadows are drawn round that point. They
+    /// belong to the cars in front of the lens, not to the followed one at the end of the grid.
+    /// </summary>
     private static CameraShot Look(Vector3 position, Vector3 at, float fov) => new(position, position + Vector3.Normalize(at - position) * 40, fov);
 }
 
-/// <summary>The camera stays in the pit lane and looks after a car that drives into its garage: behind it there would be nothing but walls.</summary>
+/// <summary>
+/// Keeps the camera in the pit lane while a car that is out of the race
+/// drives into its garage: behind the car there would be nothing but walls.
+/// </summary>
 internal static class GarageShot
 {
     public static CameraShot? Take(SessionCameraController camera)
@@ -47,7 +58,7 @@ internal static class GarageShot
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
         if (road.Distance(new(target.X, target.Z), out var nearest) < PitLane.BoxOffset) return null;
-        // In matches it is there at once, from wherever it drove.
+        // In online races the car is in its garage at once, from wherever it was.
         if (Vector3.Distance(position, target) > far)
         {
             position = road.At(nearest - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
@@ -58,14 +69,14 @@ internal static class GarageShot
 }
 
 /// <summary>
-/// The camera waits at the line for a car on its last metres, where flag, fireworks and the others are; then it goes to
-/// the team mate who still races.
+/// Keeps the camera at the finish line, with the flag, the fireworks and the other cars, while the
+/// followed car drives its last metres. Then the camera goes to the team-mate if he is still racing.
 /// </summary>
 internal sealed class FinishShot
 {
     private RacingVehicle? mFinishing;
 
-    /// <summary>Whoever looked around at its finish sees it from where he likes.</summary>
+    /// <summary>The car at whose finish the player moved the camera himself, so that this shot isn't shown for it.</summary>
     private RacingVehicle? mSkippedFor;
     private double mStaysUntil;
     private float mDrift;
@@ -85,10 +96,10 @@ internal sealed class FinishShot
         {
             // A cut: between the car and the line there are only walls and trees. For the next car the camera is there already.
             camera.SetTransitioning(0);
-            // Whoever looks back at the one that is home sees it for a while, too.
+            // A car that has already finished is shown for a while, too, when the player goes back to it.
             mStaysUntil = Clock.Time + patience;
         }
-        // Between the line and the news of its flag the car is on no last metres any more.
+        // Remembers the car: after the line it is no longer on its last metres, although its finish may not be reported yet.
         mFinishing = car;
         mDrift += Clock.Delta;
         if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mStaysUntil && car.driver.IsPlayersDriver()) GoToTeamMate(road);
@@ -100,9 +111,9 @@ internal sealed class FinishShot
     {
         const float soonHome = 1200, justHome = 0.2f;
         var mate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
-        // In a race that runs elsewhere the news of its flag may be on its way.
+        // Just after the line, the team-mate may have finished as well: in online races that is reported a moment later.
         if (mate == null || mate.pathController.GetDistanceAlongTrackPath01() < justHome) return;
-        // One that is nearly there is awaited: the camera would hardly have come to it when it has to be back.
+        // A team-mate who is close to the line is awaited there: the camera would hardly have reached him before it had to come back.
         var arrives = IsOnLastMetres(mate, road);
         if (arrives) mFinishing = mate;
         if (arrives || !IsOnLastMetres(mate, road, soonHome)) App.instance.sessionCameraManager.SetTarget(mate, !arrives);
@@ -112,9 +123,10 @@ internal sealed class FinishShot
     {
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
-        // In a race that runs elsewhere the last lap is counted some metres before the line.
+        // In online races the last lap is counted some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
-        // Where the race has it: what is shown comes a moment later and would end the lap before last a second time.
+        // Uses the car's position in the race. On screen the car is a moment
+        // behind, so the end of the last lap but one would be taken for the finish.
         track.Distance(new(car.position.x, car.position.z), out var nearest);
         return nearest >= 0 && track.Along(nearest) is < 0 and var along && along > -last;
     }

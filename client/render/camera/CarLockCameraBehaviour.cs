@@ -3,7 +3,10 @@ using System.Numerics;
 /// <summary>Circles the followed car, as near and as steep as the player likes.</summary>
 public sealed class CarLockCameraBehaviour : CameraBehaviour
 {
-    /// <summary>Holds the car clear of the first (down) or the second driver's panel (up) while one is open.</summary>
+    /// <summary>
+    /// Where the car is shown while a driver's panel is open, so that the panel
+    /// doesn't cover it: Down for the first driver's panel, Up for the second's.
+    /// </summary>
     public enum LookBias { Up, Down, None }
 
     internal const float usualFov = 48;
@@ -12,7 +15,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     // Low enough that horizon, stands and sky come into view near the car.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
-    /// <summary>By the speed at which the race runs: the faster, the more road has to be seen.</summary>
+    /// <summary>
+    /// The shortest distance to the car in metres, by the speed at which the race runs: the faster, the more road has to be in view.
+    /// </summary>
     public float[] minZoom = [10.5f, 12.5f, 18, 10.5f];
     public float maxZoomNormalized = 0.9f;
     public bool useIcons;
@@ -21,13 +26,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mRaise, mTurnPace, mRisePace, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
-    /// <summary>Garages hide the car, or would before long.</summary>
+    /// <summary>Whether buildings hide the car or soon will; also set in the pits.</summary>
     private bool mIsBuiltIn;
 
-    /// <summary>Until then the view isn't turned to where more is to be seen.</summary>
+    /// <summary>Until this time the view isn't turned away from buildings by itself, because the player has just moved it.</summary>
     private double mHeldUntil;
 
-    /// <summary>Looks for the next fight by itself until the player chooses an angle; then that holds for as long as he follows this car.</summary>
+    /// <summary>
+    /// Turns the view to the nearest fight, until the player chooses an angle
+    /// himself. That angle then holds for as long as he follows this car.
+    /// </summary>
     private readonly NearestFight mFight = new();
     private Node? mFollowed;
     private bool mIsHandled;
@@ -54,7 +62,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         return range == 0 ? 1 : Math.Clamp((distance - GetMinZoom()) / range, 0, 1);
     }
 
-    /// <summary>From there cars are too small to be seen.</summary>
+    /// <summary>Whether cars are too small to be seen from this distance, so that icons take their place.</summary>
     public bool UsesIcons(float distance) => Normalize(distance) > iconsFrom;
 
     protected override void OnFrame()
@@ -78,7 +86,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (mCurrentLookBias != LookBias.None) return;
         SkipShots();
-        // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
+        // The further away the camera is, the longer its steps, or one turn of the mouse wheel wouldn't be enough to show the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
@@ -93,14 +101,14 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         if (lookAt != null)
         {
-            // From the grid it follows behind the car, from elsewhere it comes back to where it was.
+            // After the shots at the start the camera follows behind the car, after others it returns to its former angle.
             var isStart = OpeningShot.Passed != null;
             if (isStart) GoBehind();
             mCameraController.SetTransitioning(isStart ? 2 : 1);
         }
         (lookAt, mFov) = (null, usualFov);
         var delta = Clock.SmoothDelta;
-        // Only the hand chooses it: high above the track it has to be steep, and back at the car it is as it was.
+        // Only the player changes the pitch. High above the track the view is steeper, but back at the car it is as it was.
         if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
@@ -113,12 +121,15 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        // The next race would begin with a flight away from this one's finish.
+        // Otherwise the next race would begin with a flight away from this one's finish.
         (mFinish, mFollowed, lookAt) = (new(), null, null);
         mFight.Forget();
     }
 
-    /// <summary>To where more is to be seen, and gently, however fast things change.</summary>
+    /// <summary>
+    /// Turns the view to where more can be seen: to a fight, the road ahead, or
+    /// the open side of buildings. It does so gently, however fast things change.
+    /// </summary>
     private void Turn(float delta)
     {
         const float fastest = 1.4f, eased = 6;
@@ -139,7 +150,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private static float Ease(float pace, float wanted, float fastest, float most) => pace + Math.Clamp(Math.Clamp(wanted, -fastest, fastest) - pace, -most, most);
 
-    /// <summary>Goes on from behind the car.</summary>
+    /// <summary>Turns the orbit so that the camera is behind the car, a little aside.</summary>
     /// <returns>The direction from the car to the camera.</returns>
     public Vector3 GoBehind()
     {
@@ -177,19 +188,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             steepest = Math.Max(Math.Max(steepest, isInPits ? overCrew : 0), Math.Max(sight, wall));
             mIsBuiltIn = sight > pitch || isInPits;
         }
-        // Up before the car is hidden, down again without haste.
+        // The camera rises quickly, before the car is hidden, and sinks slowly.
         var rise = Math.Max(0, Math.Min(steepest, highest) - pitch) - mRaise;
         mRisePace = Ease(mRisePace, rise * (rise > 0 ? 8 : 3), fastest, eased * Clock.SmoothDelta);
         mRaise += mRisePace * Clock.SmoothDelta;
         var (up, along) = MathF.SinCos((pitch + mRaise) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * along)) with { Y = mCurrentZoom * up };
-        // Straight down there is no up: the direction of the orbit keeps the picture steady.
+        // A camera that looks straight down could turn its picture any way round: the direction of the orbit keeps it steady.
         mRotation = Angles.Look(target + mFight.Aside - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
-    /// How steeply one has to look down on the followed car to see it over those that drive between it and the lens. Of one right beside
-    /// another its upper half is enough: the road ahead would be gone while somebody is passed.
+    /// How steeply the camera has to look down on the followed car, in degrees, to see it over the cars in between. While they
+    /// are side by side, seeing its upper half is enough: a steeper view would lose the road ahead during every overtake.
     /// </summary>
     private float SightOverCars(float x, float z)
     {
@@ -208,7 +219,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         return Math.Min(steepest * 180 / MathF.PI, highest);
     }
 
-    /// <summary>The middle of what standings and the drivers' panels leave free, also while one of them is larger.</summary>
+    /// <summary>
+    /// The shift that puts the car in the middle of what the standings and the drivers' panels leave free, also while a panel is open.
+    /// </summary>
     private static Vector2 ShiftFor(LookBias bias) => bias switch
     {
         LookBias.Down => new(0.48f, 0.3f),
@@ -230,7 +243,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ChangeLookBias(LookBias inBias)
     {
-        // The lamps go with the lights out: a camera on its way to where it is would let the cars drive off.
+        // The panel with the start lights closes as the cars drive off, and changes
+        // nothing here: during a transition the camera would fall behind them.
         if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         shift = ShiftFor(inBias);
@@ -239,7 +253,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        // The map lies as it reads best. Back at the car the player looks from where he did before.
+        // The direction of the view from above isn't taken over, because it only
+        // suits the map. Back at the car, the player looks from where he did before.
         mZoomSpeed = 0;
         autoCameraRotation = false;
         MoveCamera();

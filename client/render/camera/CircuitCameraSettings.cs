@@ -14,7 +14,7 @@ public sealed class CircuitCameraSettings : Component
     public bool hasStaticCamera => staticCamerasPerLayout.Length > 0;
     public bool hasDiorammaCamera => dioramaCamera != null;
 
-    /// <summary>Finds views that show the track well, from its outline.</summary>
+    /// <summary>Places the views so that they show the track well, whatever its outline.</summary>
     public void Arrange(TrackProfile track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
@@ -46,7 +46,7 @@ public sealed class CircuitCameraSettings : Component
     private const float mapTilt = 1.2f, mapFieldOfView = 24;
     private static readonly Vector2 mapMiddle = new(.194f, .035f), mapRoom = new(.68f, .54f);
 
-    /// <summary>Turned so that it fills the room best.</summary>
+    /// <summary>Finds the direction in which the track fills the free part of the picture best.</summary>
     private static (Vector3 Middle, Vector3 Ahead, float Distance) WholeTrack(TrackProfile track)
     {
         const float aspect = 16 / 9f, steps = 36;
@@ -70,11 +70,11 @@ public sealed class CircuitCameraSettings : Component
         return best;
     }
 
-    /// <summary>Where the qualifying page leaves room: above its foot, left of the teams.</summary>
+    /// <summary>The middle of the space that the qualifying page leaves free: above its footer, left of the teams.</summary>
     public static readonly Vector2 QualifyMiddle = new(-.19f, .03f);
     private static readonly Vector2 qualifyRoom = new(.66f, .6f);
 
-    /// <summary>From the side, so near that all cars are still in sight.</summary>
+    /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
     {
         const float aspect = 16 / 9f;
@@ -83,7 +83,7 @@ public sealed class CircuitCameraSettings : Component
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
         var (aim, distance) = (centre, size);
 
-        // What is nearer looks larger: middle and distance depend on each other.
+        // Near parts look larger, so middle and distance depend on each other and are found step by step.
         for (var i = 0; i < 12; i++)
         {
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
@@ -107,7 +107,7 @@ public sealed class CircuitCameraSettings : Component
         return node;
     }
 
-    /// <summary>Never draws itself: the race camera goes where it stands.</summary>
+    /// <summary>A camera that never draws itself: the race camera takes its place.</summary>
     private Camera View(string name, Vector3 at, Vector3 from)
     {
         var node = new Node(name, Node, active: false);
@@ -152,7 +152,7 @@ public sealed class CircuitCameraSettings : Component
     };
 }
 
-/// <summary>Flies once round the lap, low and high by turns. Where it was left, it goes on.</summary>
+/// <summary>Flies round and round the track, now lower, now higher. Shown again, it goes on from where it was.</summary>
 public sealed class TrackTour : Component
 {
     /// <summary>Metres a second.</summary>
@@ -171,7 +171,6 @@ public sealed class TrackTour : Component
 
     private void Place()
     {
-        // High over the straights, lower into the corners.
         var height = 34 + 16 * MathF.Sin(_way / 310);
         var aside = 26 * MathF.Sin(_way / 470);
         var (from, to) = (Track.Along(_way - 90, aside, height), Track.Along(_way + 110, 0, 0));

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Where the camera of the showroom stands.</summary>
+/// <summary>Default measures for the camera that circles a circuit.</summary>
 public static class DefaultCameraSettings
 {
     public const float defaultRadius = 1600, defaultHeight = 1500, worldGizmoPositionBias = -600;

@@ -9,7 +9,10 @@ internal sealed class NearestFight
     // Metres along the road.
     private const float ahead = 75, behind = 55;
 
-    /// <summary>Whoever is caught up with stands behind the car before long, and the next one ahead: only what lasts turns the camera round.</summary>
+    /// <summary>
+    /// Seconds that the camera waits before it turns from a fight ahead to one behind, or back:
+    /// a rival who has just been overtaken is behind the car, but the next one is soon ahead.
+    /// </summary>
     private const float lasting = 3;
 
     private bool mLooksBack;
@@ -20,7 +23,7 @@ internal sealed class NearestFight
 
     public void Forget() => (mLooksBack, mOtherwise) = (false, 0);
 
-    /// <summary>Nobody is fought here, or the player looks elsewhere.</summary>
+    /// <summary>Call instead of <see cref="Off"/> while there is no fight to show, or the player looks elsewhere.</summary>
     public void Leave(float delta)
     {
         Forget();
@@ -46,11 +49,17 @@ internal sealed class NearestFight
 
     private void LookAside(Vector3 wanted, float delta) => Aside += (wanted - Aside) * Math.Min(1, 1.5f * delta);
 
-    /// <summary>Where the road leads on the whole: a camera that knows the next bend need not hurry in it.</summary>
+    /// <summary>
+    /// The general direction of the road at the car, in radians. It changes
+    /// before a bend begins, so that the camera needn't hurry in the bend.
+    /// </summary>
     private static float Course(Vehicle car, TrackProfile road) =>
         car.visualVehicle?.along is { } along ? road.Course[road.Wrap((int)(along / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
 
-    /// <summary>Along the road: whoever is just beyond the barrier, on the way back, fights nobody here.</summary>
+    /// <summary>
+    /// The nearest car ahead or behind, measured along the road: one just beyond the
+    /// barrier, on another part of the lap, is no rival. Null if none is within reach.
+    /// </summary>
     private static Vehicle? Nearest(Vehicle car, TrackProfile road, int side, float reach)
     {
         Vehicle? nearest = null;

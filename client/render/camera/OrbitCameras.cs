@@ -115,7 +115,7 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         base.SetFixedPosition(inCamera, inWorldOrigin);
         shift = inCamera?.Shift ?? default;
 
-        // Seen through the wider lens that follows the cars, the same picture is nearer.
+        // The camera that follows cars has a wider lens, so it shows as much from nearer.
         const float lens = 24;
         CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(lens * MathF.PI / 180));
     }

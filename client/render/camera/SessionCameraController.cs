@@ -42,7 +42,10 @@ public sealed class SessionCameraController : Component
     public Vehicle? vehicle => mVehicle;
     public Node? target => mTarget.IsAlive() ? mTarget : null;
 
-    /// <summary>Where the followed car is seen: among others it drives beside its place in the race.</summary>
+    /// <summary>
+    /// The followed car without its latest moves to the side, which cameras
+    /// follow more slowly; the middle of the track if there is no car.
+    /// </summary>
     public Vector3 targetPosition => target is { } followed ? followed.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
@@ -90,7 +93,7 @@ public sealed class SessionCameraController : Component
         if (!inEnable) DisableAllBehaviours();
         else
         {
-            // Whoever watched the whole track comes back to it.
+            // A player who was watching the whole track comes back to that view.
             var (next, duration) = inUsage switch
             {
                 Usage.TrackOverview => (Behaviour.Diorama, 0f),
@@ -149,17 +152,18 @@ public sealed class SessionCameraController : Component
         SetTransitioning(transition);
     }
 
-    /// <summary>Nobody wants to see the land between two cars at opposite ends of the track: the flight begins where the next one is in sight.</summary>
+    /// <summary>Lets the flight to a distant car begin close to it, because there is nothing to see on the way.</summary>
     private void CutAcross()
     {
         const float far = 350, beside = 25, back = 90, height = 26, ahead = 0.5f;
         var (at, to) = (Node.Transform.Position, target!.Transform.Position);
         var way = new Vector3(at.X - to.X, 0, at.Z - to.Z);
         var length = way.Length();
-        // Whoever drives behind would be flown over, and the camera turn round twice.
+        // Short flights are left as they are if the car is ahead and drives the
+        // same way. Otherwise the camera would fly over it and turn round twice.
         bool LiesAhead(Transform of) => Vector3.Dot(of.Forward, -way) > ahead * length;
         if (length < beside || length < far && LiesAhead(Node.Transform) && LiesAhead(target.Transform)) return;
-        // From where it will stay, or it would turn round over the car.
+        // Starts on the side where the camera will stay, or it would turn round over the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(way);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
@@ -240,7 +244,7 @@ public sealed class SessionCameraController : Component
         var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
         var from = transform.Position + Carry();
-        // Its car may have driven round the track meanwhile, or be another one: nobody has seen from where it would come.
+        // A camera that was off starts in place, without a flight: its car may have driven on meanwhile, or be another one.
         if (wasOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
 
         if (mIsTransitioning)
@@ -253,7 +257,7 @@ public sealed class SessionCameraController : Component
             var lift = IsFollowing && mIsTransitioning ? LiftOver(from, position) * share : 0;
             position = Approach(from, position, focus, share) + new Vector3(0, lift, 0);
             if (IsOnCar) rotation = LookOnTheWay(position, focus, rotation);
-            // What it looks at moves, too: that isn't left to the last moment.
+            // The car moves meanwhile, so the camera turns towards it all the way, not only at the end.
             rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turn, CameraBehaviour.Share(0.45f * t)));
             fov = float.Lerp(mCamera.FieldOfView, fov, share);
             shift = Vector2.Lerp(mCamera.Shift, shift, share);
@@ -273,17 +277,20 @@ public sealed class SessionCameraController : Component
         transform.Position = position;
 
         var distance = Vector3.Distance(position, focus);
-        // A camera low over the road sees it from its feet on, however far off the followed car is.
+        // A camera low over the road has to show the road right in front of it, however far away the followed car is.
         mCamera.Near = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
         mCamera.Focus = focus;
     }
 
     private static float Ease(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
-    /// <summary>What a frame takes of the way that is left, so that the whole of it lasts as long however many frames there are.</summary>
+    /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
     private static float ShareOfWay(float before, float now) => now < 1 ? (now - before) / (1 - before) : 1;
 
-    /// <summary>Flies evenly to the eye: near a car a metre is as much as a hundred high above the track.</summary>
+    /// <summary>
+    /// Moves the camera so that the flight looks even: near a car, one
+    /// metre changes the picture as much as a hundred high above the track.
+    /// </summary>
     private static Vector3 Approach(Vector3 from, Vector3 to, Vector3 focus, float share)
     {
         var (start, end) = (from - focus, to - focus);
@@ -296,13 +303,13 @@ public sealed class SessionCameraController : Component
     private bool IsFollowing => IsOnCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
 
     /// <summary>
-    /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what
-    /// is smoothed is its place beside it.
+    /// How far the followed car has moved since the last frame. The camera moves along with it, and only its place
+    /// beside the car is smoothed: races run faster than life, so a camera that chased its car would lose it.
     /// </summary>
     private Vector3 Carry()
     {
         var way = (IsFollowing || mIsTransitioning && IsOnCar) && target == mFocusNode ? targetPosition - mFocus : default;
-        // Also while it stands somewhere and looks at something else: from there on it travels at once.
+        // Also remembered while the camera stands still and looks at something else, so that it can move along at once afterwards.
         (mFocusNode, mFocus) = (target, targetPosition);
         return way;
     }
@@ -315,14 +322,14 @@ public sealed class SessionCameraController : Component
         return Math.Clamp((distance - near) * slope, 0, highest);
     }
 
-    /// <summary>The car that the camera flies to is in the picture before it is there.</summary>
+    /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
     private Quaternion LookOnTheWay(Vector3 position, Vector3 focus, Quaternion atTheEnd)
     {
         const float beside = 40;
         var (off, way) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focus));
         var share = Math.Clamp(off / Math.Max(1, way), 0, 1);
         if (focus == position) return atTheEnd;
-        // Nor does it turn round for one beside which it drives already.
+        // But the camera doesn't turn round for a car that it is already beside.
         if (IsFollowing && way < beside) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
         return Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
     }

@@ -31,10 +31,13 @@ internal sealed class Loft
     public float Back => _z[^1];
     public int Segments => _points[0].Length - 1;
 
-    /// <summary>Ends in the middle of the car; side pods end at the tub.</summary>
+    /// <summary>Whether the sections end in the middle of the car. Those of side pods end at the tub.</summary>
     public bool Closed => _points[0][^1].X == 0;
 
-    /// <summary>Places for the rings: at every row, and between them no further apart than a step.</summary>
+    /// <summary>
+    /// The positions along the car at which its surface gets a ring of
+    /// points: at the rows of the table, and about a step apart in between.
+    /// </summary>
     public List<float> Rings(float step)
     {
         var rings = new List<float> { _z[0] };
@@ -75,7 +78,7 @@ internal sealed class Loft
         static Vector2 Limit(Vector2 tangent, Vector2 edge) => tangent.Length() is var length && length > edge.Length() ? tangent * (edge.Length() / length) : tangent;
     }
 
-    /// <summary>Never beyond its neighbours, so that no bumps appear.</summary>
+    /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
     private float Between(int row, float t, Func<int, float> value)
     {
         var (a, b) = (value(row), value(row + 1));
@@ -99,7 +102,7 @@ internal sealed class Loft
     }
 }
 
-/// <summary>Collects a body with the nose to -z; what is painted by the livery finds its place on the livery's sheet.</summary>
+/// <summary>Builds the mesh of a car, with its nose to -z. Parts that are painted by the livery get their place on its sheet.</summary>
 internal sealed class CarBody(int level)
 {
     public readonly MeshBuilder Mesh = new();
@@ -140,8 +143,8 @@ internal sealed class CarBody(int level)
         return Mesh.Point(at, uv);
     }
 
-    /// <summary>Both halves of a skin. Wheel arches cut its lower edge; the look may change from cell to cell.</summary>
-    /// <param name="openBack">A <see cref="Tail"/> closes it.</param>
+    /// <summary>Adds both halves of a surface. Wheel arches cut into its lower edge, and its look may change from cell to cell.</summary>
+    /// <param name="openBack">Whether the back stays open, to be closed by <see cref="Tail"/>.</param>
     public void Skin(Loft loft, (float Z, float Radius)[] arches, Action<float, float>? look = null, bool openBack = false)
     {
         var cuts = Level switch { 0 => 3, 1 => 2, _ => 1 };
@@ -151,7 +154,7 @@ internal sealed class CarBody(int level)
             rings.RemoveAll(ring => MathF.Abs(ring - z) < radius + 0.02f && ring != loft.Front && ring != loft.Back);
             var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
             for (var i = 0; i <= steps; i++) rings.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
-            // The flank ends upright at the wheel.
+            // Another ring right beside each end of the arch lets the flank end upright there.
             rings.Add(z - radius - 0.004f);
             rings.Add(z + radius + 0.004f);
         }
@@ -241,7 +244,7 @@ internal sealed class CarBody(int level)
     /// <summary>
     /// Closes the back of a body and bends it round the corners; its looks may change from cell to cell.
     /// </summary>
-    /// <param name="rows">From below: shares of the height, those under the sill in metres, and how far each stands out.</param>
+    /// <param name="rows">From below: the height of each row, as a share of the whole or, below the sill, in negative metres, and how far it stands out.</param>
     /// <param name="columns">From the middle outward, as shares of the width.</param>
     public void Tail(Loft loft, (float Share, float Out)[] rows, float[] columns, Action<int, int> look)
     {
@@ -299,7 +302,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>Something written, to be read from behind.</summary>
+    /// <summary>Puts a lettered part of the livery's sheet on the back of the car.</summary>
     public void Write(SKRect words, float y, float z, float width, float height)
     {
         Painted(0.5f);
@@ -359,7 +362,7 @@ internal sealed class CarBody(int level)
     /// <summary>A flat panel along the car on both sides, cut to an outline of (z, y) points that goes round from the front.</summary>
     public CarBody Panel(float x, float thick, params (float Z, float Y)[] outline)
     {
-        // Nothing to turn inside out: the outline may run either way.
+        // The outline may run either way round. This puts it right, or the panel would be inside out.
         var area = 0f;
         for (var i = 0; i < outline.Length; i++)
         {
@@ -427,7 +430,7 @@ internal sealed class CarBody(int level)
         return this;
     }
 
-    /// <summary>A ball, perhaps pressed: helmets, mirrors.</summary>
+    /// <summary>A ball or an ellipsoid, for helmets and mirrors.</summary>
     public CarBody Ball(Vector3 at, Vector3 radius, bool both = false)
     {
         if (both) Ball(at * new Vector3(-1, 1, 1), radius);
@@ -445,7 +448,7 @@ internal sealed class CarBody(int level)
         }
     }
 
-    /// <summary>Turned round to the world's axes, with light and shade baked in.</summary>
+    /// <summary>The finished mesh, turned round to the world's axes, with light and shade baked in.</summary>
     public Mesh Build(string name)
     {
         var turned = new MeshBuilder();

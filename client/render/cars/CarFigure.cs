@@ -40,10 +40,13 @@ public sealed class CarFigure
         ShowWheels();
     }
 
-    /// <summary>Without a window a car is a place and a heading. Shaping one takes seconds on a busy machine.</summary>
+    /// <summary>
+    /// Whether cars are drawn. Without a window only their position and direction
+    /// count, and building their meshes would take seconds on a busy machine.
+    /// </summary>
     private static bool IsSeen => World.Current.HasWindow;
 
-    /// <returns>Whoever sits in it.</returns>
+    /// <returns>The node of the driver; null if he can't be seen.</returns>
     private Node? AddShapes()
     {
         Shell.Levels = [new(CarShapes.Body(Body, 0), _near, 185), new(CarShapes.Body(Body, 1), _far, 75), new(CarShapes.Body(Body, 2), _far, 0)];
@@ -60,7 +63,7 @@ public sealed class CarFigure
         return builder.Build("patch");
     });
 
-    // All cars share these, so that twenty patches and eighty wheels are drawn in a few goes.
+    // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
     private static readonly Material Soft = Together(new("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 }, "SOFT"), Tyre = Together(new("Surface"), "SIGNS");
 
     private static Material Together(Material material, string keyword)
@@ -96,7 +99,7 @@ public sealed class CarFigure
         _trim.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
     }
 
-    /// <summary>How much of the scene's light reaches it: at night it drives from lamp to lamp.</summary>
+    /// <summary>Sets how much of the scene's light reaches the car, from 0 to 1: at night it drives from one lamp to the next.</summary>
     public void Light(float share)
     {
         if (MathF.Abs(share - _light) < 0.02f) return;
@@ -111,8 +114,8 @@ public sealed class CarFigure
     /// <summary>The picture that the car wears now.</summary>
     public Texture? Picture => _picture;
 
-    /// <summary>A band of light across the car. What lies before it still wears the other picture.</summary>
-    /// <param name="at">Metres before the middle of the car.</param>
+    /// <summary>Shows a band of light across the car. From there to the tail, the car still wears the other picture.</summary>
+    /// <param name="at">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="bright">0 takes the band away.</param>
     public void Sweep(Texture? before, float at, float bright)
     {
@@ -125,7 +128,7 @@ public sealed class CarFigure
         }
     }
 
-    /// <summary>Only its shadow on the ground is left, or it is all there again.</summary>
+    /// <summary>Hides all of the car except its shadow on the ground, or shows it again.</summary>
     public void EnableBakeShadowMode(bool on)
     {
         foreach (var part in Node.Below<MeshRenderer>())
@@ -134,7 +137,7 @@ public sealed class CarFigure
 
     public void ToggleDriver(bool on) => _driver?.SetActive(on);
 
-    /// <summary>While a crew changes them, the car stands there on its jacks.</summary>
+    /// <summary>Hides or shows the wheels: while a crew changes them, the car stands on its jacks.</summary>
     public void TakeWheelsOff(bool off) => Array.ForEach(_wheels, wheel => wheel.SetActive(!off));
 
     public void SetTyres(Compound compound)
@@ -144,7 +147,7 @@ public sealed class CarFigure
         ShowWheels();
     }
 
-    /// <summary>At speed spokes would seem to stand still or to run backwards.</summary>
+    /// <summary>Shows blurred spokes at speed, because sharp ones would seem to stand still or to run backwards.</summary>
     private void ToggleBlurredWheels(bool blurred)
     {
         if (blurred == _blurred) return;
@@ -159,7 +162,7 @@ public sealed class CarFigure
         {
             var front = i < 2;
 
-            // Both are shaped now, so that no frame of a race has to wait for one.
+            // Both wheels are built now, so that no frame of a race has to wait for one.
             var (still, fast) = (CarShapes.Wheel(Body, front, _compound, 0), CarShapes.Wheel(Body, front, _compound, CarShapes.Blurred));
             _wheels[i].Get<MeshRenderer>()!.Levels =
             [

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>Where the wheels of a class sit, and how large they are.</summary>
 public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes)
 {
-    /// <summary>No spokes are seen.</summary>
+    /// <summary>Whether covers hide the spokes.</summary>
     public bool IsCovered => Spokes == 0;
     public float SpokeWidth => Spokes > 8 ? 0.026f : 0.05f;
 }
@@ -45,7 +45,7 @@ public static class CarShapes
         return car.Build($"{body} {level}");
     }
 
-    /// <summary>Whoever sits in it, where he can be seen: only open cars show him.</summary>
+    /// <summary>The driver; null for closed cars, in which he can't be seen.</summary>
     public static Mesh? Driver(string body, int level) => body switch
     {
         "GrandPrix" => Driver(body, level, 0.705f, 0.04f),
@@ -68,14 +68,14 @@ public static class CarShapes
 
     private static readonly SKColor RearLamp = new(214, 26, 26);
 
-    /// <summary>Of a diffuser.</summary>
+    /// <summary>The fins of a diffuser.</summary>
     private static void Fins(CarBody car, float y, float z, float half, int count)
     {
         if (car.Level > 0) return;
         for (var i = 0; i < count; i++) car.Own(new(52, 54, 62), gloss: 0.4f).Box(half * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
     }
 
-    /// <summary>Dark where the tub is open.</summary>
+    /// <summary>Makes the next part of the body dark where the cockpit is open, and painted elsewhere.</summary>
     private static void Cockpit(CarBody car, float z, float column, float front, float back)
     {
         if (column > 3 && z > front && z < back) car.Own(new(18, 18, 22), gloss: 0.2f);
@@ -292,7 +292,7 @@ public static class CarShapes
     private static readonly ConcurrentDictionary<(string, bool, Compound?, int), Lazy<Mesh>> Tyres = [];
     private static readonly ConcurrentDictionary<string, Task> Preparing = [];
 
-    /// <summary>Another core shapes the wheels of all compounds, so that no frame has to wait when a car changes them.</summary>
+    /// <summary>Builds the wheels for all compounds on another core, so that no frame has to wait when a car changes its tyres.</summary>
     public static void PrepareTyres(string body) => Preparing.GetOrAdd(body, key => Task.Run(() =>
     {
         foreach (var compound in Enum.GetValues<Compound>())
@@ -303,7 +303,7 @@ public static class CarShapes
 
     public const int Blurred = 3;
 
-    /// <summary>The edge of the rims, white: it takes a colour of the livery.</summary>
+    /// <summary>The edge of a rim, in white, so that it can be tinted in a colour of the livery.</summary>
     public static Mesh Trim(string body, bool front) => Trims.GetOrAdd((body, front), key => new(() =>
     {
         var plan = Wheels(key.Item1);
@@ -317,7 +317,10 @@ public static class CarShapes
         return turned.Build("trim");
     })).Value;
 
-    /// <summary>The share of a wheel's radius that its coloured band takes: the softer, the broader, for whoever can't tell yellow from orange.</summary>
+    /// <summary>
+    /// The share of a wheel's radius that its coloured band takes: the softer
+    /// the tyres, the broader, for players who can't tell yellow from orange.
+    /// </summary>
     private static float Band(Compound? compound) => compound switch
     {
         Compound.HyperSoft or Compound.UltraSoft or Compound.SuperSoft => 0.16f,
@@ -326,7 +329,7 @@ public static class CarShapes
         _ => 0.1f,
     };
 
-    /// <summary>Its axle is x. The side wall wears the colour of the compound, none in the studio.</summary>
+    /// <summary>A wheel whose axle lies along x. Its side wall shows the colour of the compound; grey if that is null, as in the studio.</summary>
     /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
     public static Mesh Wheel(string body, bool front, Compound? compound, int level) =>
         Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(Wheels(body), front, compound, level))).Value;
@@ -383,7 +386,7 @@ public static class CarShapes
         return turned.Build("wheel");
     }
 
-    /// <summary>As bright as the spokes are on average: more towards the hub, where they stand close.</summary>
+    /// <summary>The colour of spokes that turn too fast to be told apart: the average of spokes and gaps, which is brighter near the hub.</summary>
     private static SKColor BlurredSpokes(WheelPlan plan, float radius)
     {
         var share = plan.Spokes * plan.SpokeWidth / MathF.PI;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Half sections of the bodies. A row is its place along the car, then points from the sill to the middle of the roof, the
-/// last one alone being the height there. Noses point to -z here.
+/// Half cross-sections of the car bodies. A row holds a position along the car (z), then x and y of points
+/// from the sill to the middle of the roof, where the height alone is given. Noses point to -z here.
 /// </summary>
 internal static class CarTables
 {

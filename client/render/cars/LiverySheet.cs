@@ -3,17 +3,17 @@ using SkiaSharp;
 
 /// <summary>The colours and the design that a car wears.</summary>
 /// <param name="Design">One of <see cref="LiverySheet.Designs"/>; what is unknown gives a plain car.</param>
-/// <param name="Sponsor">On the largest board; the smaller ones carry the partner.</param>
+/// <param name="Sponsor">The name in the largest place on the car; smaller places show the partner's.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
     public string Partner { get; init; } = Sponsor;
 }
 
-/// <summary>How paint takes the light, each from 0 to 1.</summary>
-/// <param name="Smooth">Of the first colour; matt paint is rough.</param>
-/// <param name="SecondSmooth">Of the others.</param>
-/// <param name="Metal">Mirrors in its own colour.</param>
+/// <summary>How paint reflects light. All values are from 0 to 1.</summary>
+/// <param name="Smooth">How smooth the first colour is: 1 is glossy, 0 is matt.</param>
+/// <param name="SecondSmooth">How smooth the other colours are.</param>
+/// <param name="Metal">How metallic the paint is: metal reflects in its own colour.</param>
 public readonly record struct PaintFinish(float Smooth, float SecondSmooth, float Metal)
 {
     public static readonly PaintFinish Gloss = new(0.86f, 0.86f, 0);
@@ -30,7 +30,7 @@ public static class LiverySheet
     private const float Length = 5.8f, Girth = 2.4f, Half = 0.4f;
     private const int Swatches = 8;
 
-    /// <param name="at">With the nose to -z.</param>
+    /// <param name="at">A point on the car, whose nose is towards -z.</param>
     public static Vector2 Place(Vector3 at, float side)
     {
         var u = at.Z / Length + 0.5f;
@@ -41,10 +41,13 @@ public static class LiverySheet
     /// <summary>0 to 2: the livery's colours; 3 helmet, 4 overalls, 5 wing ends.</summary>
     public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
 
-    /// <summary>What stands on the back, over the plain colours: the number dark on white, the sponsor light on dark.</summary>
+    /// <summary>
+    /// The parts of the sheet for the back of the car, which lie over the
+    /// plain colours: the number is dark on white, the sponsor light on dark.
+    /// </summary>
     public static readonly SKRect NumberPlate = new(0.01f, 0.806f, 0.2f, 0.874f), SponsorPlate = new(0.22f, 0.806f, 0.72f, 0.874f);
 
-    /// <summary>The colours, and in place of their opacity how smooth they are.</summary>
+    /// <summary>Paints the colours of a livery, with their smoothness in the alpha channel.</summary>
     public static Texture Paint(CarPaint look, string body, int size)
     {
         var sheet = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -100,7 +103,7 @@ public static class LiverySheet
 
         void Plate(SKRect place, SKColor colour, SKColor ink, string text)
         {
-            // Where it is drawn for its smoothness alone, it is as smooth as the paint.
+            // Without decals, the sheet is drawn for its smoothness alone: there a plate is as smooth as the paint.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : look.Primary };
             var box = new SKRect(place.Left * size, place.Top * size, place.Right * size, place.Bottom * size);
             var ground = box;
@@ -111,7 +114,7 @@ public static class LiverySheet
         }
     }
 
-    /// <summary>The design alone, small: it tells what lies under a decal.</summary>
+    /// <summary>A small picture of the design alone, to find out what lies under a decal.</summary>
     private static SKBitmap Ground(CarPaint look)
     {
         const int size = 96;
@@ -124,7 +127,10 @@ public static class LiverySheet
         return ground;
     }
 
-    /// <summary>Light on dark paint, dark on light, whichever covers more of the place; with a rim where it lies on both.</summary>
+    /// <summary>
+    /// The colours of a decal: light where most of its place is dark, dark where
+    /// most of it is light, with a rim in the other colour if it lies on both.
+    /// </summary>
     private static (SKColor Ink, SKColor? Rim) InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
     {
         var (light, dark) = (0, 0);

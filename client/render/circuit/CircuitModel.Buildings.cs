@@ -52,10 +52,10 @@ public sealed partial class CircuitModel
         BuildRows(crowd, half);
         var sign1 = new MeshBuilder();
         sign1.Face(new(-half - 0.8f, 13.1f, -1.6f), new(half + 0.8f, 13.1f, -1.6f), new(half + 0.8f, 11.7f, -1.6f), new(-half - 0.8f, 11.7f, -1.6f));
-        // Once more for whoever comes from behind or flies over it.
+        // The name once more on the back and the roof, for cameras behind the stand or above it.
         sign1.Face(new(half, 10.6f, 12.9f), new(-half, 10.6f, 12.9f), new(-half, 7.8f, 12.9f), new(half, 7.8f, 12.9f), default, new(0.5f, 1));
         sign1.Face(new(-half, 12.7f, 8.6f), new(half, 12.7f, 8.6f), new(half, 12.7f, 4.6f), new(-half, 12.7f, 4.6f), default, new(0.5f, 1));
-        // And at both ends, which cars come towards.
+        // And at both ends, which approaching cars see.
         const float end = StandWidth / 2 + 0.23f;
         sign1.Face(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
         sign1.Face(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
@@ -96,12 +96,12 @@ public sealed partial class CircuitModel
         }
     }
 
-    /// <summary>People stand upright on steps, each row a strip of the crowd's picture: lying on the slope they would be stripes.</summary>
+    /// <summary>The crowd on its steps: each row is an upright strip of its picture. Lying on the slope, people would look like stripes.</summary>
     private static void BuildRows(MeshBuilder crowd, float half)
     {
         const int rows = 8;
         const float top = 9, back = 12, rise = 0.8625f, depth = 1.4375f, people = 1.02f;
-        // The light of the whole slope, whichever way the strips face.
+        // All strips are lit like the whole slope, whichever way they face.
         var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
         for (var row = 0; row < rows; row++)
         {
@@ -145,7 +145,7 @@ public sealed partial class CircuitModel
         var sign = new MeshBuilder { Occlusion = 1 };
         sign.Face(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
         sign.Face(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
-        // In pieces, so that whatever stands before the followed car can give way.
+        // In pieces, so that only those that hide the followed car are left out.
         var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
         Many("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], foot.Build("gantry foot"), Plain(3), true, true);
         Many("Gantry", [top], beam.Build("gantry"), Plain(3), true, true);
@@ -157,11 +157,11 @@ public sealed partial class CircuitModel
 
     private bool HasStreets => _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour;
 
-    /// <summary>Streets cross each other between blocks of this size; they run along with the main straight.</summary>
+    /// <summary>The size of a block in metres. The streets between blocks run parallel to the main straight, and across it.</summary>
     private static readonly Vector2 CityBlock = new(66, 47);
     private const float StreetHalf = 4.5f;
 
-    /// <summary>On the town's own axes, in blocks.</summary>
+    /// <summary>Converts a place to the town's own axes, counted in blocks.</summary>
     private Vector2 InBlocks(Vector2 at)
     {
         var (along, from) = (Track.Forward[0], at - Centre);
@@ -174,7 +174,7 @@ public sealed partial class CircuitModel
         return Centre + along * from.X + new Vector2(along.Y, -along.X) * from.Y;
     }
 
-    /// <summary>How far inside a street; below 0 beside it.</summary>
+    /// <summary>How many metres inside a street a place is; negative beside it.</summary>
     private float Street(Vector2 at)
     {
         var blocks = InBlocks(at);
@@ -198,7 +198,7 @@ public sealed partial class CircuitModel
             float tall = 0, turn;
             if (town)
             {
-                // A tower has its block for itself, the others share one, wall to wall.
+                // A tower has a block to itself; other houses share one, wall to wall.
                 var (inside, chance) = (InBlocks(at), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(inside.X), MathF.Floor(inside.Y));
                 tall = Waves(at, 330) * 0.5f + chance * 0.62f;
@@ -237,7 +237,7 @@ public sealed partial class CircuitModel
             var (a, c) = (corners[i], corners[(i + 1) % 4]);
             b.Face(a + up, c + up, c, a, default, to);
         }
-        // The picture's frame colour, between the windows.
+        // A point of the picture between its windows, for surfaces without any.
         var plain = new Vector2(0.01f, 0.01f);
         if (!roof)
         {

@@ -5,7 +5,7 @@ public sealed partial class CircuitModel
 {
     private Vector2 Centre => (Track.Low + Track.High) / 2;
 
-    /// <summary>From the walls outward; below 0 on the road's side of them.</summary>
+    /// <summary>Metres from the nearest wall outward; negative on the road's side of it. 200 if the road is far away.</summary>
     private float Clearance(Vector2 at)
     {
         var distance = Track.Distance(at, out var nearest);
@@ -14,7 +14,7 @@ public sealed partial class CircuitModel
         return distance - Track.Wall[side][nearest];
     }
 
-    /// <summary>How far out on the water; below 0 on land.</summary>
+    /// <summary>Metres from the shore out to sea; negative on land.</summary>
     private float Offshore(Vector2 at)
     {
         if (_scenery.Water is not { } from) return -1000;
@@ -39,11 +39,11 @@ public sealed partial class CircuitModel
         return -0.12f + rise * _scenery.Hills * (mountains ? 430 : 135) * swell + Fade(1500, 4500, far) * _scenery.Hills * 120 * Waves(at, 900);
     }
 
-    /// <param name="Cover">What lies round the track, as a picture.</param>
-    /// <param name="Area">Its corner and its size, in metres.</param>
+    /// <param name="Cover">A picture of what covers the ground round the track.</param>
+    /// <param name="Area">The corner and the size of the area that the picture covers, in metres.</param>
     private readonly record struct Land(MeshBuilder[] Pieces, Texture Cover, Vector3 Area);
 
-    /// <summary>Hills, what covers them and where trees stand: only numbers, so that any core can find them.</summary>
+    /// <summary>Calculates hills, what covers them and where trees stand. It doesn't touch the scene, so any core can do it.</summary>
     private Land LayOutLand()
     {
         const int half = 46;
@@ -130,7 +130,7 @@ public sealed partial class CircuitModel
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        // In squares: which pieces of the track can be the nearest is the same for all of a square.
+        // In squares, whose pixels share one search for the pieces of the track that may be the nearest.
         const int square = 32;
         var scale = area / size;
         var half = square * scale * 0.7072f;
@@ -167,8 +167,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>What a place is covered with.</summary>
-    /// <param name="Gravel">So many metres the place lies inside it, or outside below 0.</param>
-    /// <param name="Asphalt">The same.</param>
+    /// <param name="Gravel">How many metres the place lies inside gravel; negative outside.</param>
+    /// <param name="Asphalt">The same for asphalt.</param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct Ground(float Gravel, float Asphalt, float Light);
 
@@ -179,7 +179,7 @@ public sealed partial class CircuitModel
         var (gravel, _, light) = ground;
         var right = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]);
         var side = right < 0 ? 0 : 1;
-        // Between two pieces, or the edges of the gravel would be steps. Outside of a bend they lie further apart.
+        // Interpolated between two pieces, or the edges of the gravel would be steps. On the outside of a bend, pieces are further apart.
         var on = Vector2.Dot(at - Track.Middle[nearest], Track.Forward[nearest]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curve[nearest] * right));
         var next = Track.Wrap(on < 0 ? nearest - 1 : nearest + 1);
         on = Math.Min(MathF.Abs(on), 1);
@@ -188,8 +188,8 @@ public sealed partial class CircuitModel
         if (IsWalledIn) asphalt = wall + 1 - off;
         else if (run > 0.05f && wall > 15)
         {
-            // Asphalt begins under the road's own edge, or a strip of grass too narrow for this picture breaks into dashes.
-            // It widens in a straight line up to the wall, as it is laid; gravel lies in rounded beds.
+            // Asphalt begins under the edge of the road. Otherwise there would be a strip of grass, which is too narrow for this
+            // picture and would break into dashes. The asphalt widens in a straight line up to the wall; gravel lies in rounded beds.
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphalt = Math.Max(asphalt, Math.Min(off - 7, 7 + (wall - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - off));
             else gravel = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
@@ -202,7 +202,7 @@ public sealed partial class CircuitModel
         return new(gravel, asphalt, light);
     }
 
-    /// <summary>Between walls there is no gravel: in a town of stone, lawns lie in its place.</summary>
+    /// <summary>Whether lawns take the place of gravel: in a town of stone, with walls right beside the road, there is no gravel.</summary>
     private bool HasLawns => HasStreets && IsWalledIn && _scenery.Ground == Scenery.GroundKind.Concrete;
 
     /// <param name="beyond">Metres from where the town begins.</param>
@@ -249,7 +249,7 @@ public sealed partial class CircuitModel
         var wanted = (int)(7000 * _scenery.TreeCover);
         for (var tries = 0; tries < wanted * 6 && planted.Count < wanted; tries++)
         {
-            // Most stand where the road leads past them.
+            // Most trees stand near the road.
             var beside = _random.Next(Track.Count);
             var way = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
             var spot = Track.At(beside, _random.Next(2) == 0 ? way : -way);
@@ -362,7 +362,7 @@ public sealed partial class CircuitModel
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
                     var (bottom, top, wide) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
-                    // Only who stands below it sees a tree's underside.
+                    // Only the nearest level has an underside, because only a camera right below the tree sees it.
                     b.Lathe(default, level == 0 ? [new(0, bottom + 0.5f), new(wide, bottom), new(0, top)] : [new(wide, bottom), new(0, top)], sides);
                 }
                 break;

@@ -22,7 +22,10 @@ public sealed partial class CircuitModel
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddWheel(kind, place);
     }
 
-    /// <summary>Right beside the road where there is room, or so far beyond the track that hills fit.</summary>
+    /// <summary>
+    /// Finds a place for a landmark: right beside the road or, if <paramref name="beyond"/>
+    /// isn't 0, that many metres beyond the track. Null if there is none.
+    /// </summary>
     private Vector2? FindPlace(float reach, float beyond, bool afloat)
     {
         if (beyond > 0)
@@ -46,14 +49,14 @@ public sealed partial class CircuitModel
                 var clear = Clearance(at) - reach - 7;
                 // More than 40 m from the road, the clearance is only an estimate, which can be too large.
                 if (clear < 0 || Track.FarDistance(at) < reach + 19 || IsWater(at) != afloat || !IsFree(at, reach)) continue;
-                // Where several pieces of road pass, most will see it.
+                // The nearer to the road and to the middle of the circuit, the more often it will be in view.
                 var worth = clear + Vector2.Distance(at, Centre) * 0.12f;
                 if (worth < best) (best, found) = (worth, at);
             }
         return found;
     }
 
-    /// <summary>The part that turns.</summary>
+    /// <summary>Adds the part of the landmark that turns.</summary>
     private void AddWheel(Scenery.LandmarkKind kind, Matrix4x4 place)
     {
         var b = new MeshBuilder();

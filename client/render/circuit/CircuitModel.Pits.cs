@@ -103,7 +103,10 @@ public sealed partial class CircuitModel
             crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
 
-    /// <summary>Each by itself, so that it gives way to whoever watches a stop.</summary>
+    /// <summary>
+    /// Adds the stands by the pit wall, each as an instance of its own,
+    /// so that one that hides a pit stop from the camera can be left out.
+    /// </summary>
     private void BuildCommandStands(List<Instance> stands)
     {
         var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
@@ -117,15 +120,15 @@ public sealed partial class CircuitModel
         Many("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
     }
 
-    /// <summary>A sign on a wall that looks back to the lane.</summary>
+    /// <summary>A sign on a wall of a garage, facing the pit lane.</summary>
     internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
     {
-        // On the right of the track the lane runs from right to left for whoever looks into the garages.
+        // If the pits are on the right of the track, cars drive from right to left for somebody who looks into the garages.
         var (left, right) = sign > 0 ? (half, -half) : (-half, half);
         var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
         var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
         if (sign > 0) builder.Face(a, b, c, d);
-        // The builder turns faces round that are placed in a mirror.
+        // On the other side garages are placed as mirror images, for which the builder turns faces round.
         else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
     }
 
@@ -133,7 +136,7 @@ public sealed partial class CircuitModel
     {
         var light = new SKColor(222, 225, 230);
         part.Color = light;
-        // Between the doors, back and ceiling.
+        // The walls between the doors, the back wall and the ceiling.
         part.Box(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
         part.Box(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
         foreach (var z in new[] { -11.1f, 11.1f })
@@ -162,7 +165,7 @@ public sealed partial class CircuitModel
         part.Kind = SurfaceKind.Plain;
         part.Color = colour;
         part.Box(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
-        // Terrace, floor of glass, roof.
+        // Terrace, glazed upper floor, roof.
         part.Color = new SKColor(232, 234, 238);
         part.Box(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
         part.Color = new SKColor(96, 104, 122);
@@ -173,10 +176,10 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
-        // Dark within its light edge, like the stands': under floodlights it would outshine the road.
+        // The roof is dark within its light edge, like those of the stands: under floodlights a light one would outshine the road.
         part.Color = new SKColor(70, 77, 96);
         part.Box(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
-        // The boom that carries hoses to the box, behind the car for whoever watches a stop, and below the team's name.
+        // The boom that carries hoses to the box. For a camera that watches a stop, it is behind the car and below the team's name.
         part.Color = colour;
         part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
         part.Box(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));

@@ -22,7 +22,7 @@ public sealed partial class CircuitModel
             for (var i = from; i < to; i++)
             {
                 var next = Track.Wrap(i + 1);
-                // Stretches were laid in other years, and each has its own grey.
+                // Parts of the road were laid in different years, so each has its own grey.
                 tone = laid[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % laid.Length];
                 var (a, d) = (RoadPoint(i, -TrackProfile.HalfRoad), RoadPoint(i, TrackProfile.HalfRoad));
                 var (b, c) = (RoadPoint(next, -TrackProfile.HalfRoad, i + 1), RoadPoint(next, TrackProfile.HalfRoad, i + 1));
@@ -100,7 +100,7 @@ public sealed partial class CircuitModel
         Add("Grid", marks, paint);
     }
 
-    /// <summary>Draws the track like a map, for whoever looks at it from high above.</summary>
+    /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
     private void BuildOutline()
     {
         var outline = new MeshBuilder();

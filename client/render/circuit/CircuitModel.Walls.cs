@@ -6,7 +6,7 @@ public sealed partial class CircuitModel
 {
     private const float WallHeight = 1.05f, WallThickness = 0.35f, FenceHeight = 2.6f;
 
-    /// <summary>No grass and no gravel: a street between its walls.</summary>
+    /// <summary>Whether the road is a street between walls, without grass or gravel.</summary>
     private bool IsWalledIn => _scenery.RunOff == Scenery.RunOffKind.Walls;
 
     private static int SignOf(int side) => side == 0 ? -1 : 1;
@@ -48,7 +48,7 @@ public sealed partial class CircuitModel
                 return [new(left, -0.2f), new(left, WallHeight), new(right, WallHeight), new(right, -0.2f)];
             }, k => k == 1 ? 1 : 0.8f);
 
-            // Tyres where cars arrive fast.
+            // Stacks of tyres where cars arrive fast.
             foreach (var (start, end) in Runs(i => i >= from && i < to && Track.RunOff[side][i] > 0.62f && !IsWalledIn))
                 Extrude(builder, start, end, i =>
                 {
@@ -71,7 +71,7 @@ public sealed partial class CircuitModel
         {
             if (Venue.Pits.Sign == sign && Track.PitLaneAt(i) != null)
             {
-                // Before the garages it is the pit wall that the cars pass.
+                // In front of the garages the boards are on the pit wall, which the cars pass.
                 if (i / 9 % 3 == 1 && Track.Along(i) > Venue.Pits.LaneStart && Track.Along(i + 3) < Venue.Pits.LaneEnd)
                     Board(signs, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.Boards, 10);
                 continue;

@@ -22,7 +22,7 @@ public sealed partial class CircuitModel
     /// <summary>Lamps that glow when it is dark.</summary>
     private readonly List<Vector3> _lamps = [];
 
-    /// <param name="name">As players read it, on roofs and over the road.</param>
+    /// <param name="name">The circuit's name as players read it, for the sign over the start line.</param>
     /// <param name="teams">In the order of their garages.</param>
     public CircuitModel(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
     {
@@ -31,7 +31,10 @@ public sealed partial class CircuitModel
         Track = new TrackProfile(venue, layout);
     }
 
-    /// <summary>A piece at a time, so that whatever is shown meanwhile goes on. The land takes longer than all the rest: other cores lay it out.</summary>
+    /// <summary>
+    /// Builds one part of the circuit per frame, so that the screen that is shown meanwhile
+    /// doesn't freeze. The land takes longer than all the rest, so other cores calculate it.
+    /// </summary>
     public IEnumerator<Wait> Build(bool alone)
     {
         Root.Add<CircuitResources>();
@@ -49,7 +52,7 @@ public sealed partial class CircuitModel
         if (_lamps.Count > 0) LightLamps();
     }
 
-    /// <summary>At night the lamps shine on the road and its stands; the land and the town beyond lie in the dark.</summary>
+    /// <summary>Whether it is night. Floodlights then light the road and its stands, and the land and the town beyond lie in the dark.</summary>
     private bool IsFloodlit => Venue.Light.Time == Daylight.TimeOfDay.Night;
 
     private void LightLamps()
@@ -91,8 +94,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// The sun never stands behind the garages, or stops would be worked in their shadow. It looks along the straight then,
-    /// so that the stands across the road don't darken the grid instead.
+    /// The direction of the sun in degrees, changed if it would stand behind the garages, because pit stops would be in
+    /// their shadow. It then shines along the straight, so that the stands across the road don't darken the grid instead.
     /// </summary>
     private static float OnGarages(Venue venue, float azimuth)
     {
@@ -116,7 +119,10 @@ public sealed partial class CircuitModel
         return steepest * 180 / MathF.PI;
     }
 
-    /// <summary>The same for the wall beside the road, where the camera stands behind it.</summary>
+    /// <summary>
+    /// How steeply one has to look down on a place, in degrees, to see it over the
+    /// wall beside the road; 0 if the camera is on the road's side of that wall.
+    /// </summary>
     public float SightOverWall(Vector3 place, Vector2 towardsCamera, float reach)
     {
         const float step = 2, top = 1.6f;
@@ -148,7 +154,9 @@ public sealed partial class CircuitModel
         return part;
     }
 
-    /// <summary>Pulls a profile along the track. It goes from the left, up, over and down again to face outward.</summary>
+    /// <summary>
+    /// Extrudes a profile along the track. Its points have to go from the left up, over and down again, so that the faces look outward.
+    /// </summary>
     private void Extrude(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
     {
         Vector2[]? before = null;
@@ -212,7 +220,7 @@ public sealed partial class CircuitModel
     private static float Fade(float from, float to, float value) =>
         Math.Clamp((value - from) / (to - from), 0, 1) is var t ? t * t * (3 - 2 * t) : 0;
 
-    /// <summary>Smooth chance over the land, 0 to 1.</summary>
+    /// <summary>Smooth noise over the land, from 0 to 1.</summary>
     private float Waves(Vector2 at, float size)
     {
         var seed = _scenery.Seed * 1.7f;
@@ -284,14 +292,14 @@ public sealed class CircuitLamps : Component
 }
 
 /// <summary>
-/// The map's line comes out of the picture as the camera rises. For whoever looks at the whole track the land itself turns
-/// into a map, without the many small things on it.
+/// Shows the track as a line on a map, which fades in as the camera rises. In the view of
+/// the whole track the land turns into a map as well, without the many small things on it.
 /// </summary>
 public sealed class TrackOutline : Component
 {
     private const float from = 130, full = 330, mapFrom = 420, mapFull = 620;
 
-    /// <summary>What lies along the whole track, and under the line.</summary>
+    /// <summary>Names of the parts that lie along the track, under the line of the map, and are hidden there.</summary>
     private static readonly string[] Details = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
     private float _shown = -1, _map = -1;
 

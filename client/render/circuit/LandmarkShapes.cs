@@ -1,14 +1,14 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>What landmarks look like, each about the middle of its foot.</summary>
-/// <param name="b">They are built into this.</param>
-/// <param name="seed">No two mountains are alike.</param>
+/// <summary>Builds the shapes of landmarks, each round the middle of its foot.</summary>
+/// <param name="b">Receives the shapes.</param>
+/// <param name="seed">Changes the shape of mountains, so that no two are alike.</param>
 public sealed class LandmarkShapes(MeshBuilder b, int seed)
 {
     private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), Glassy = new(96, 128, 160), Rust = new(176, 88, 56), Leaf = new(86, 116, 66);
 
-    /// <returns>How much room it takes, and how far beyond the track it stands; 0 is beside it.</returns>
+    /// <returns>How many metres round its middle the landmark needs, and how far beyond the track it stands; 0 is beside the track.</returns>
     public (float Reach, float Beyond) Build(Scenery.LandmarkKind kind) => kind switch
     {
         Scenery.LandmarkKind.Pagoda => Pagoda(),
@@ -38,8 +38,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         _ => (10, 0),
     };
 
-    /// <summary>The part that turns.</summary>
-    /// <returns>About which point, and how many degrees a second.</returns>
+    /// <summary>Builds the part of a landmark that turns.</summary>
+    /// <returns>The point that it turns about, and how many degrees a second.</returns>
     public (Vector3 Hub, float Pace) BuildWheel(Scenery.LandmarkKind kind) => kind == Scenery.LandmarkKind.FerrisWheel ? Cabins() : Sails();
 
     private (float Reach, float Beyond) Pagoda()
@@ -410,7 +410,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(way)) * Matrix4x4.CreateTranslation(from));
     }
 
-    /// <summary>Rocks: rings from the foot to the top, with gullies. The foot lies deep, for the land about it may fall away.</summary>
+    /// <summary>A mountain: rings from the foot to the top, with gullies. The foot lies deep, because the land around it may fall away.</summary>
     private void Mountain(float radius, float height, float[] widths, float[] heights, SKColor[] colours, Vector3 at = default)
     {
         const int sides = 34;

@@ -18,7 +18,10 @@ public sealed class TrackProfile
     /// <summary>Radians per metre, positive to the right.</summary>
     public readonly float[] Curve;
 
-    /// <summary>Where the road leads on the whole, as an angle to the right of z: it comes round before a bend begins, and goes on a little after it.</summary>
+    /// <summary>
+    /// The general direction of the road, in radians from +z to the right. It is an average
+    /// over 100 m on both sides, so it changes before a bend begins and a little after its end.
+    /// </summary>
     public readonly float[] Course;
 
     /// <summary>Offset of the racing line, and how much rubber lies there.</summary>
@@ -28,7 +31,7 @@ public sealed class TrackProfile
     public readonly Vector2 Low, High;
     private readonly Dictionary<(int, int), List<int>> _cells = [];
 
-    /// <summary>The racing line without the corners where it meets the edge.</summary>
+    /// <summary>The offset of the racing line without the kinks where it meets the edge of the road.</summary>
     private readonly float[] _line;
 
     public TrackProfile(Venue venue, int layout)
@@ -85,7 +88,7 @@ public sealed class TrackProfile
         Kerb[side] = PlaceKerbs(sign);
     }
 
-    /// <summary>Cars slide to the outside of a bend, and further the more they braked for it.</summary>
+    /// <summary>How much run-off each piece needs, from 0 to 1. Cars slide to the outside of a bend, and further the sharper it is.</summary>
     private float[] PlaceRunOff(int sign)
     {
         var outside = new float[Count];
@@ -104,7 +107,7 @@ public sealed class TrackProfile
         }
         wall = Smooth(wall, 8);
         for (var i = 0; i < Count; i++) wall[i] = Math.Min(wall[i], Room(i, sign, wall[i]));
-        // A wall that springs in and out would look broken.
+        // Lets the distance of the wall change only gradually, because a wall that springs in and out would look broken.
         for (var round = 0; round < 2; round++)
             for (var k = 0; k < 2 * Count; k++)
             {
@@ -147,10 +150,10 @@ public sealed class TrackProfile
         return wanted;
     }
 
-    /// <summary>From the start line; negative before it.</summary>
+    /// <summary>Metres from the start line; negative before it.</summary>
     public float Along(int index) => index * Spacing is var at && at > Shape.Length / 2 ? at - Shape.Length : at;
 
-    /// <summary>Where the pit lane runs beside this piece, as a distance from the middle of the track; none elsewhere.</summary>
+    /// <summary>How far from the middle of the track the pit lane runs beside this piece, in metres; null if it doesn't.</summary>
     public float? PitLaneAt(int index)
     {
         var (along, pits) = (Along(index), Venue.Pits);
@@ -160,10 +163,13 @@ public sealed class TrackProfile
         return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(ramp, 0, 1) * MathF.PI)) / 2;
     }
 
-    /// <summary>Masts stand at every so many pieces, one side after the other.</summary>
+    /// <summary>The first piece with a floodlight mast, and after how many pieces each of the others follows, one side after the other.</summary>
     public const int FirstMast = 10, MastSpacing = 42;
 
-    /// <summary>At night the road leads through pools of light, one below each mast. By day there is light everywhere.</summary>
+    /// <summary>
+    /// How much light reaches a piece of the road, from 0 to 1. At night there
+    /// is a pool of light below each mast, by day there is light everywhere.
+    /// </summary>
     public float Floodlight(int index)
     {
         const float between = 0.4f;
@@ -185,7 +191,7 @@ public sealed class TrackProfile
         return new(place.X, height, place.Y);
     }
 
-    /// <summary>Any distance along the lap.</summary>
+    /// <summary>The place at any distance along the lap.</summary>
     public Vector3 Along(float distance, float right, float height = 0)
     {
         var place = Shape.At(distance, right);
@@ -198,7 +204,10 @@ public sealed class TrackProfile
         return new(forward.X, 0, forward.Y);
     }
 
-    /// <summary>To the middle of the road; exact within some 60 m, beyond that a large number.</summary>
+    /// <summary>
+    /// Metres to the middle of the road: exact within 40 m, beyond that
+    /// often too large; 1000, and -1 as the nearest piece, if none is near.
+    /// </summary>
     public float Distance(Vector2 place, out int nearest)
     {
         var (x, y) = CellOf(place);
@@ -215,9 +224,9 @@ public sealed class TrackProfile
         return nearest < 0 ? 1000 : MathF.Sqrt(best);
     }
 
-    /// <summary>Between two pieces, so that nothing leaps where one ends.</summary>
+    /// <summary>Where a place lies across the road, interpolated between two pieces, so that nothing leaps where one ends.</summary>
     /// <param name="nearest">The piece that is nearest to the place.</param>
-    /// <returns>The way across the road and, as distances from its middle, the place itself, the racing line, and the way through the pits.</returns>
+    /// <returns>The direction to the right, and the metres from the middle of the road to the place, the racing line, and the way through the pits.</returns>
     public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 place, int nearest)
     {
         var ahead = Vector2.Dot(place - Middle[nearest], Forward[nearest]) / Spacing;
@@ -228,7 +237,10 @@ public sealed class TrackProfile
         return (right, Vector2.Dot(place - Vector2.Lerp(Middle[nearest], Middle[next], share), right), line, float.Lerp(line, PitLane.LaneOffset * Venue.Pits.Sign, lane));
     }
 
-    /// <summary>The pieces that can be the nearest to anything within a distance of a place; none if all are farther off than a limit.</summary>
+    /// <summary>
+    /// The pieces that may be the nearest ones for points round a place, up to half of <paramref name="spread"/>
+    /// away; none if the place is further than <paramref name="limit"/> from all pieces.
+    /// </summary>
     public int[] Near(Vector2 place, float limit, float spread)
     {
         var least = float.MaxValue;
@@ -242,7 +254,7 @@ public sealed class TrackProfile
         return [.. near];
     }
 
-    /// <summary>Among some pieces.</summary>
+    /// <summary>The nearest of the given pieces, and the metres to it; 1000 and -1 if none is given.</summary>
     public (float Distance, int Index) Nearest(Vector2 place, int[] among)
     {
         var (best, index) = (float.MaxValue, -1);
@@ -254,7 +266,7 @@ public sealed class TrackProfile
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
 
-    /// <summary>The same for any distance, but rough.</summary>
+    /// <summary>Metres from any place to the middle of the road, however far, but only roughly.</summary>
     public float FarDistance(Vector2 place)
     {
         var best = float.MaxValue;
@@ -264,7 +276,7 @@ public sealed class TrackProfile
 
     private static (int, int) CellOf(Vector2 place) => ((int)MathF.Floor(place.X / Cell), (int)MathF.Floor(place.Y / Cell));
 
-    /// <summary>Carries the largest value some metres back and on.</summary>
+    /// <summary>Carries each value some metres back and on along the track. Where several meet, the largest one counts.</summary>
     private float[] Spread(float[] values, float before, float after)
     {
         var (back, on) = ((int)(before / Spacing), (int)(after / Spacing));

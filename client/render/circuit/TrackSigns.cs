@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Everything that is written at a circuit: boards, roofs, garages. All names are invented.</summary>
 public static class TrackSigns
 {
-    /// <summary>Boards lie above each other in one picture.</summary>
+    /// <summary>How many boards <see cref="PaintBoards"/> paints, one above the other.</summary>
     public const int Boards = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =
@@ -78,7 +78,7 @@ public static class TrackSigns
         }
     });
 
-    /// <summary>The shader that makes the crowd stir counts on it.</summary>
+    /// <summary>The shader that makes the crowd stir relies on this number.</summary>
     private const int SeatsInRow = 56;
 
     /// <summary>Rows of windows, some of them lit.</summary>

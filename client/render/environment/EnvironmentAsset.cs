@@ -3,7 +3,7 @@ public sealed class EnvironmentAsset
 {
     public float cloudAmount = EnvironmentManager.UsualClouds, cloudSpeed = 1, SunIntensity = 1;
 
-    /// <summary>By the sea the wind drives the clouds, over mountains they gather, over sand there are few.</summary>
+    /// <summary>The sky of a venue: fast clouds by the sea, many over mountains, few over sand.</summary>
     public static EnvironmentAsset Of(Venue venue)
     {
         var (clouds, wind, sun) = venue.Scenery.Kind switch

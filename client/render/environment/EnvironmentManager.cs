@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The light, the clouds and the water on the road of a circuit, as the race's weather wants them.</summary>
+/// <summary>Sets the light, the clouds and the water on the road of a circuit by the weather of the race.</summary>
 public sealed class EnvironmentManager : Component
 {
     public const float MAX_WIND_STRENGTH = 10, UsualClouds = 0.44f;
@@ -10,7 +10,7 @@ public sealed class EnvironmentManager : Component
     public Venue Venue = null!;
     public float cloudAmount = UsualClouds, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
-    /// <summary>Clouds of their own, where a scene has some: each is switched on while its kind of sky is seen.</summary>
+    /// <summary>Clouds that a scene may bring along. Each is active while its kind of sky is shown.</summary>
     public Node? overcastCloud, cloudyCloud, stormCloud;
     public Vector4 rainTint = Vector4.One, rainFogColor = new(0.4f, 0.46f, 0.52f, 1);
 
@@ -32,7 +32,7 @@ public sealed class EnvironmentManager : Component
     protected override void OnActivate()
     {
         Material.GlobalKeyword(NIGHT_KEYWORD, isNight);
-        // Cars in a race have their own; cups and cars elsewhere stand in full light.
+        // Full light for everything that doesn't set its own value, such as cups. Cars in a race do.
         Material.Globals.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }
@@ -44,7 +44,7 @@ public sealed class EnvironmentManager : Component
         Material.Globals.Set("_WindStrength", 0f);
     }
 
-    /// <summary>The sky of the race's first moment, without a change that one could watch.</summary>
+    /// <summary>Shows the weather with which the race starts at once, without a visible change.</summary>
     public void SetWeatherAtSessionStart()
     {
         mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
@@ -64,7 +64,7 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnFrame()
     {
-        // The circuit can stand before its race is known: the rain of the last one would clear up while one looks.
+        // The circuit may be loaded before its race is known. Without this, the last race's rain would visibly clear up.
         if (Weather != mForecast) SetWeatherAtSessionStart();
         UpdateWeather();
         UpdateRain();
@@ -129,14 +129,14 @@ public sealed class EnvironmentManager : Component
             fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime, EasingUtility.Easing.Linear);
     }
 
-    /// <summary>Hands the light to all that is drawn.</summary>
+    /// <summary>Gives light, clouds and rain to the active scene, if the circuit is in it.</summary>
     public void ApplyParameters()
     {
         if (Scenes.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
         var air = CircuitModel.LightOf(Venue, mShownWeather, water);
         var clouds = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
-        // From far above, haze would hide what the view is for.
+        // The higher the camera, the thinner the haze, which would otherwise hide the track.
         var cameras = App.IsActive() ? App.instance.sessionCameraManager : null;
         var height = cameras?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
         var rain = mShownWeather < 0.4f ? 0 : air.Rain;

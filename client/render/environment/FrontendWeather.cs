@@ -14,15 +14,12 @@ public sealed class SimpleEnvironmentManager : Component
     }
 }
 
-/// <summary>
-/// Rain over a place outside races: put it beside what is shown, set it, and ask it for the air that the camera sees
-/// through.
-/// </summary>
+/// <summary>Rain over a place outside races. Call <see cref="Setup"/>, and give the camera the atmosphere that <see cref="Over"/> returns.</summary>
 public sealed class FrontendWeather : Component
 {
     private const float rainsFrom = 0.1f;
 
-    /// <summary>Whatever else is seen of the rain; the falling drops come with the air.</summary>
+    /// <summary>Further effects that are shown while it rains. The falling drops come with the atmosphere.</summary>
     public Node? rainParticles;
     public SKColor rainSkyColor = new(150, 158, 176), rainFogColor = new(96, 104, 122), clearSkyColor = SKColors.White;
     public float rainFarFog = 30, clearFarFog = 100;
@@ -38,7 +35,7 @@ public sealed class FrontendWeather : Component
         GameUtility.SetActive(rainParticles, inWeatherValue > rainsFrom);
     }
 
-    /// <summary>The same light under this weather.</summary>
+    /// <summary>The given atmosphere, changed by this weather.</summary>
     public Atmosphere Over(Atmosphere clear)
     {
         if (mWeatherValue <= 0) return clear;

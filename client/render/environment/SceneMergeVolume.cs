@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Which shapes of a scene are made into one: all that lie in a box, a unit cube of its own space.</summary>
+/// <summary>Collects the meshes of a scene that can be merged into one: those in a box, which is a unit cube in the node's own space.</summary>
 public sealed class SceneMergeVolume : Component
 {
     public enum MergeType { MergeBoth, MergeGeometry, MergeShadowMesh }
@@ -29,7 +29,7 @@ public sealed class SceneMergeVolume : Component
     private static bool IsWithin(Vector3 centre, Vector3 half) =>
         MathF.Abs(centre.X) <= .5f + half.X && MathF.Abs(centre.Y) <= .5f + half.Y && MathF.Abs(centre.Z) <= .5f + half.Z;
 
-    /// <summary>Looks again at everything in the scene that is tagged to be merged, or not tagged at all.</summary>
+    /// <summary>Collects the meshes in the box anew, except those whose tag says that they aren't merged.</summary>
     public void Collect()
     {
         containedRenderers.Clear();
@@ -71,7 +71,7 @@ public sealed class LevelClipGizmo : Component
     }
 }
 
-/// <summary>Where something looks, for whoever dresses a scene.</summary>
+/// <summary>Logs the direction in which its node looks, as a help for setting up scenes.</summary>
 public sealed class VectorOutput : Component
 {
     public Vector4 direction { get; private set; }

@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Registers a lamp for the things that are lit by the studio's own lamps.</summary>
+/// <summary>Registers a lamp of the studio, so that <see cref="CVNLightmanager"/> finds it.</summary>
 public sealed class CVNLight : Component
 {
     public Light? light;
@@ -26,7 +26,7 @@ public sealed partial class Services
     internal List<Light> StudioLights { get; } = [];
 }
 
-/// <summary>What a studio mirrors: pictures of its surroundings, for all materials.</summary>
+/// <summary>The surroundings that are reflected in a studio, as textures for all materials.</summary>
 public sealed class CVNLightingEnvironmentData
 {
     public Texture? BRDFLookupTable, Irradiance, Radiance;
@@ -84,7 +84,7 @@ public sealed class CVNLightmanager : Component
         values.Set($"{prefix}_LightIntensity", intensities);
     }
 
-    /// <summary>Directional ones have a direction instead, marked by a last value of 0.</summary>
+    /// <summary>The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.</summary>
     private static Vector4 PositionOf(Light light) =>
         light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
 
@@ -151,7 +151,7 @@ public sealed class CVNLocallyLitObject : Component
         BuildAllLightData();
     }
 
-    /// <summary>Under the sky it is lit like everything else.</summary>
+    /// <summary>Without its own lamps, the object is lit like everything else.</summary>
     protected override void OnDeactivate() => Switch(false);
 
     protected override void OnFrame()
@@ -193,7 +193,7 @@ public sealed class CVN_Fog : Component
     public float _Density = 0.0004f, _GlobalFogBrightness = 1;
     public Vector4 _SunDir = new(0, -1, 0, 0);
 
-    /// <summary>Rays to the corners of the picture, as far as the camera sees: top left, then round.</summary>
+    /// <summary>Rays from the camera to the far corners of its view, one in each row: clockwise from the top left.</summary>
     public Matrix4x4 frustrumCorners { get; private set; } = Matrix4x4.Identity;
 
     private Atmosphere? mOwn, mBefore;
@@ -252,10 +252,10 @@ public sealed class CVN_Fog_Cheap : Component
     }
 }
 
-/// <summary>Shades a group of flat figures once, so that those in its middle stand in the dark of the others.</summary>
+/// <summary>Shades a group of flat figures once, so that those in the middle stand in the shade of the others.</summary>
 public static class BillboardLighting
 {
-    /// <param name="aoFalloff">From the middle, 0, to the outermost, 1: how bright it is.</param>
+    /// <param name="aoFalloff">Turns the distance of a figure, from 0 (in the middle) to 1 (the outermost), into its brightness, from 0 to 1.</param>
     public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
     {
         if (objects.Count == 0) return;

@@ -1,4 +1,4 @@
-/// <summary>The rain that falls before the race camera. Cameras that show something else see none.</summary>
+/// <summary>The rain that falls in front of the race camera. Cameras that show something else see none.</summary>
 public sealed class WeatherEffectsBehaviour : Component
 {
     private const float least = 0.05f, noticed = 0.1f, slowly = 0.04f;
@@ -7,7 +7,10 @@ public sealed class WeatherEffectsBehaviour : Component
 
     protected override void OnDeactivate() => mPreviousWaterLevel = 0;
 
-    /// <summary>How dense it falls for the water that comes down. A shower that is there already starts dense, others grow.</summary>
+    /// <summary>
+    /// How dense the rain looks, from 0 to 1, for the amount that falls now. Call it in each
+    /// frame: rain that already falls at the first call is dense at once, later rain grows slowly.
+    /// </summary>
     public float LerpSettings(float inWater)
     {
         if (mPreviousWaterLevel == 0 && inWater > noticed) mPreviousWaterLevel = inWater;

@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>A picture of cars that keeps a target of its own for as long as it is shown: the podium.</summary>
+/// <summary>The picture of the podium, with a texture of its own for as long as it is shown.</summary>
 public class FrontendCarImage : UIElement
 {
     public enum RenderMode { Player, Rival, Livery, Podium }
@@ -72,7 +72,7 @@ public class PitCarImage : CarViewImage
         Place(wheels[1], studio.raceBackWheels);
     }
 
-    /// <summary>The nearer of two wheels hides the other.</summary>
+    /// <summary>Moves a place to the nearer wheel of an axle, which hides the other one.</summary>
     private static void Place(Node place, Vector3[] axle)
     {
         const float size = 20;
@@ -99,7 +99,7 @@ public class GridCarImage : CarViewImage
     }
 }
 
-/// <summary>The player's car while something loads. Before the studio stands there is nothing to see.</summary>
+/// <summary>The player's car while something loads; empty until the studio has been loaded.</summary>
 public class LoadingScreenCarImage : UIElement
 {
     public Image image;
@@ -132,7 +132,7 @@ public sealed class RenderTexturePool(int capacity)
 
     public int Count => mPooledTextures.Count;
 
-    /// <summary>Whether another one can be had.</summary>
+    /// <summary>Whether another target is available.</summary>
     public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
 
     /// <exception cref="InvalidOperationException">All of them are in use.</exception>
@@ -156,7 +156,7 @@ public sealed class RenderTexturePool(int capacity)
         oldest.renderTexture.Dispose();
     }
 
-    /// <returns>Whether it came from here.</returns>
+    /// <returns>Whether the target belongs to this pool.</returns>
     public bool ReleaseTarget(RenderTexture texture)
     {
         if (mPooledTextures.Find(pooled => pooled.renderTexture == texture) is not { } entry) return false;

@@ -10,10 +10,13 @@ public class CarViewImage : UIElement
 {
     private const int SmallSheet = 512;
 
-    /// <summary>Seconds in which it is usually drawn: another car that is gone at once would only flicker.</summary>
+    /// <summary>
+    /// Seconds to wait for the picture before the flat car is shown in its place.
+    /// Most pictures are drawn sooner, and the flat car would only flicker.
+    /// </summary>
     private const float Patience = .5f;
 
-    /// <summary>What isn't there when its page opens, in seconds, comes gently, at so much a second.</summary>
+    /// <summary>Pictures that appear more than this many seconds after their page fade in, at this rate per second.</summary>
     internal const float AtOnce = .05f, Coming = 8;
 
     public Image picture;
@@ -21,7 +24,7 @@ public class CarViewImage : UIElement
     public bool useAntiAliasing = true, setupWithPlayerData;
     public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
 
-    /// <summary>Which of the team's cars it is, as it is painted on it.</summary>
+    /// <summary>The number that is painted on the car: 1 for the team's first car, 2 for its second.</summary>
     public int number = 1;
 
     /// <summary>Images that show the same liveries can share their pictures.</summary>
@@ -47,7 +50,7 @@ public class CarViewImage : UIElement
         (picture.KeepAspect, picture.CatchesTouches) = (true, false);
     }
 
-    /// <summary>The place is empty as long as nobody knows which car stands there.</summary>
+    /// <summary>Shows a car in this livery; nothing if that is null, because the car isn't known yet.</summary>
     public void Setup(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery != null) Setup(inLivery, presetAngle);
@@ -64,7 +67,7 @@ public class CarViewImage : UIElement
         if (studio != null && !(known && mRenderTarget is { HasPicture: true })) Render();
     }
 
-    /// <summary>The car from the side stands in for the real one, where that can't be drawn or isn't shaped yet.</summary>
+    /// <summary>Shows or hides the flat car, which takes the place of the picture while that can't be drawn or isn't ready.</summary>
     private void ShowFlat(bool on)
     {
         picture.SetActive(!on);
@@ -72,7 +75,7 @@ public class CarViewImage : UIElement
         if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor, flat.Number) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery), number);
     }
 
-    /// <summary>The player's own car, for images that are laid out for it.</summary>
+    /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
     public void SetupPlayerCar()
     {
         if (setupWithPlayerData && Game.IsActive()) Setup(Game.instance.player.team.GetLiveryData());
@@ -114,7 +117,10 @@ public class CarViewImage : UIElement
         ShowFlat(false);
     }
 
-    /// <summary>Rows hold dozens of cars: those far out of the window wait until somebody scrolls towards them.</summary>
+    /// <summary>
+    /// Whether the image is in the window or not far outside. Rows hold dozens of
+    /// cars, and the others aren't drawn until the player scrolls towards them.
+    /// </summary>
     private bool IsNear
     {
         get
@@ -127,7 +133,7 @@ public class CarViewImage : UIElement
         }
     }
 
-    /// <summary>During a race the circuit stands where the studio is: what was drawn before it is shown.</summary>
+    /// <summary>Shows a picture that was drawn before the race, because during a race the circuit stands where the studio is.</summary>
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
         flat.SetActive(false);
@@ -156,7 +162,7 @@ public class CarViewImage : UIElement
     {
         if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
-            // Pages are filled before they have their size.
+            // The picture was drawn before the page had its final size, and is too small.
             LetGo();
             mIsWaiting = true;
         }
@@ -169,7 +175,7 @@ public class CarViewImage : UIElement
 
 public sealed partial class Services
 {
-    /// <summary>Pages that come and go show the same few cars in the same few sizes.</summary>
+    /// <summary>Textures to draw cars into. Pages share them, because they mostly show the same few cars in the same few sizes.</summary>
     internal RenderTexturePool CarPictures { get; } = new(24);
 }
 
@@ -197,11 +203,11 @@ public static class CarLooks
         return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Ink1);
     }
 
-    /// <summary>The car that the player races carries who pays for it, the others an invented name.</summary>
+    /// <summary>The sponsor's name on a car: on the one that the player races, his own sponsor if he has one, otherwise an invented name.</summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
         (Game.IsActive() && (livery.ID == GarageScreen.PlayerLivery || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
 
-    /// <summary>Open wheels, closed touring car or prototype.</summary>
+    /// <summary>0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
     public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
     public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch

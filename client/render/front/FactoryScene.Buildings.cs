@@ -3,7 +3,7 @@ using SkiaSharp;
 
 public sealed partial class FactoryScene
 {
-    /// <summary>Most factories are small, and have one crane at most: what nobody sees yet is built when it is first shown.</summary>
+    /// <summary>A node that is only built when it is first shown, because most factories are small and have one crane at most.</summary>
     private Node Later(string name, Vector3 at, Action<Node> build)
     {
         var node = new Node(name, Node, active: false);
@@ -144,7 +144,7 @@ public sealed partial class FactoryScene
             }
             if (i % 7 == 3) Box(b, Dark, at, new(1, 3, 1));
         }
-        // Feet lie between the rings of points, so their numbers are counted.
+        // The points of the feet lie between those of the rings, so this works out where each ring begins.
         var places = new List<int>();
         for (var i = first; i < b.Count; i++) places.Add(i);
         var rings = new List<int>();
@@ -249,7 +249,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>Drivers learn the next circuit here.</summary>
+    /// <summary>The simulator, in which drivers learn the next circuit.</summary>
     private void Dome(MeshBuilder b, Vector3 size)
     {
         var r = size.X / 2;
@@ -274,7 +274,7 @@ public sealed partial class FactoryScene
         Pane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
     }
 
-    /// <summary>Listens to the cars out on the test track, always round and round.</summary>
+    /// <summary>The antenna, which receives data from cars on the test track and turns all the time.</summary>
     private static void Antenna(Node tower, float height)
     {
         var dish = new MeshBuilder();

@@ -106,7 +106,7 @@ public sealed partial class FactoryScene
         for (var z = 0; z <= cells; z++)
             for (var x = 0; x <= cells; x++)
             {
-                // Finer in the middle, out to the hills.
+                // The grid is finer in the middle, and reaches out to the hills.
                 var (u, v) = (x * 2f / cells - 1, z * 2f / cells - 1);
                 var at = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
                 var shade = .82f + random.NextSingle() * .18f;
@@ -122,7 +122,7 @@ public sealed partial class FactoryScene
         Show(Node, "Grass", grass, CircuitModel.Plain(21), false).Mirrored = false;
     }
 
-    /// <summary>It shines like the pit lane; a road leads to it.</summary>
+    /// <summary>The paved yard, which reflects what stands on it, and the road that leads there.</summary>
     private void Yard()
     {
         var yard = new MeshBuilder();
@@ -134,7 +134,7 @@ public sealed partial class FactoryScene
         void Slab(float left, float front, float right, float back) => yard.Face(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
 
-    /// <summary>Round the yard and along the road, with the cars of those who are still there.</summary>
+    /// <summary>Kerbs round the yard and along the road, and the parked cars of those who are still at work.</summary>
     private void Kerbs()
     {
         var kerbs = new MeshBuilder();
@@ -176,7 +176,7 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>All round, none before the factory.</summary>
+    /// <summary>Trees all round, but none in front of the factory.</summary>
     private void Woods(Random random)
     {
         var (round, firs) = (new List<Instance>(), new List<Instance>());
@@ -192,7 +192,7 @@ public sealed partial class FactoryScene
         Trees(Node, round, firs);
     }
 
-    /// <summary>Somebody always comes or goes: along the road, and from gate to gate.</summary>
+    /// <summary>Vans that are always on their way: along the road, and from gate to gate.</summary>
     private void Traffic()
     {
         Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
@@ -249,8 +249,8 @@ public sealed partial class FactoryScene
         }
     }
 
-    /// <summary>A line of them all round.</summary>
-    /// <param name="height">By the angle.</param>
+    /// <summary>A ring of hills all round.</summary>
+    /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
     internal static void Hills(Node parent, SKColor colour, int pieces, float radius, float foot, Func<float, float> height)
     {
         var hills = new MeshBuilder { Color = colour, Occlusion = .8f };

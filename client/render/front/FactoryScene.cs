@@ -47,15 +47,15 @@ public sealed partial class FactoryScene : Component
     private CVN_Fog _mist = null!;
     private Task<MeshBuilder>?[] _walls = [];
 
-    /// <summary>None until it has been shown once.</summary>
+    /// <summary>Null until the factory has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
 
     public Camera camera { get; private set; } = null!;
 
-    /// <summary>Nobody has to wait for the walls of what stands.</summary>
+    /// <summary>Whether the walls of all finished pieces are built, so that nobody has to wait when the factory is shown.</summary>
     public bool isShaped => !Array.Exists(_walls, static walls => walls is { IsCompleted: false });
 
-    /// <summary>Over whatever is being built.</summary>
+    /// <summary>A point above the piece that is being built.</summary>
     public Vector3 SiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (at, size) ? at + new Vector3(0, size.Y + 4, 0) : default;
 
     /// <summary>0 to 1: dry, light rain or heavy rain.</summary>
@@ -74,10 +74,12 @@ public sealed partial class FactoryScene : Component
         _orbit.zoom = Distance;
     }
 
-    /// <summary>The dome comes beside everything that stands: one steps back to see its crane.</summary>
+    /// <summary>
+    /// How far away the camera is, in metres. It steps back while the dome is being built, because that lies beside everything else.
+    /// </summary>
     private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
 
-    /// <summary>The view moves on with what has been built.</summary>
+    /// <summary>Moves the view to the middle of what has been built.</summary>
     public void LookAt(Vector3 middle, bool atOnce)
     {
         _goal = new(middle.X - 2, 8, middle.Z - 9);
@@ -135,14 +137,14 @@ public sealed partial class FactoryScene : Component
 
     // ---- Shapes ----
 
-    /// <summary>Stands on its place.</summary>
+    /// <summary>Adds a box that stands on the given point.</summary>
     internal static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size)
     {
         b.Color = colour;
         b.Box(foot + new Vector3(0, size.Y / 2, 0), size);
     }
 
-    /// <summary>Flat on a wall, standing on its place; lit from behind, or dark glass.</summary>
+    /// <summary>Adds a flat pane to a wall, standing on the given point: lit from behind, or dark glass.</summary>
     internal static void Pane(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, SKColor colour, bool lit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
@@ -152,7 +154,7 @@ public sealed partial class FactoryScene : Component
         (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0);
     }
 
-    /// <summary>Somebody is still there behind every other one.</summary>
+    /// <summary>Adds a window. Behind about every other one there is still light.</summary>
     private static void Window(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, int number)
     {
         var use = (number * 7 + number / 3 * 5 + number / 11) % 9;

@@ -8,22 +8,25 @@ public sealed class FrontendCamera : Component
     public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
     public float delayTimeAutoRotationStart;
 
-    /// <summary>How far a turn of the wheel leads: a factory is seen from further away than a car.</summary>
+    /// <summary>How far a turn of the mouse wheel zooms: further for a factory, which is seen from further away than a car.</summary>
     public float zoomSpeedModifier = 10;
     public Vector3 targetOffset, rotateStartPosition;
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
-    /// <summary>Left to itself it goes so many degrees to each side of that direction and comes back; 0 goes all round.</summary>
+    /// <summary>
+    /// Without input, the camera goes to and fro by <see cref="turnsWithin"/> degrees on both
+    /// sides of the direction <see cref="turnsBeside"/>; if the first is 0, it goes all round.
+    /// </summary>
     public float turnsWithin, turnsBeside;
 
-    /// <summary>Turns these things and stands still itself.</summary>
+    /// <summary>Whether the camera stands still, and turns <see cref="rotatingObjects"/> instead of itself.</summary>
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
     private const float slowest = 6;
     private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
 
-    /// <summary>A second, or one long frame under the player's hand would send it flying.</summary>
+    /// <summary>Per second, because a drag in one long frame would otherwise send the camera flying.</summary>
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
@@ -32,10 +35,10 @@ public sealed class FrontendCamera : Component
     public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
     public void SetState(State inState) => mState = inState;
 
-    /// <summary>Goes round by so many degrees, slowly at both ends. A hand on the car stops it.</summary>
+    /// <summary>Turns the camera by so many degrees, slowly at both ends. A drag by the player stops it.</summary>
     public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
 
-    /// <summary>How much of that lies behind it, 0 to 1.</summary>
+    /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
     public float turned => mTurned < mTurnTime ? mTurned / mTurnTime : 1;
 
     protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
@@ -101,7 +104,10 @@ public sealed class FrontendCamera : Component
 
     private static float Eased(float t) => t * t * (3 - 2 * t);
 
-    /// <summary>Also for whoever moves its target in the middle of a frame, which is drawn before the next one.</summary>
+    /// <summary>
+    /// Puts the camera where it belongs. Call this after moving its target in
+    /// the middle of a frame, because the frame is drawn before the next update.
+    /// </summary>
     public void Place()
     {
         if (controlObjects)
@@ -170,7 +176,10 @@ public sealed class SideCamera : Component
         };
     }
 
-    /// <summary>From a corner a car is as much a matter of height as of length, and its shadow lies round it.</summary>
+    /// <summary>
+    /// How far away a camera has to be to show all of a box, with some room for
+    /// the shadow round it. From a corner, height counts as much as length.
+    /// </summary>
     private static float DistanceToSeeAll(Vector3 size, Vector3 direction, float tan, float aspect)
     {
         const float shadow = 1.06f;
@@ -211,7 +220,7 @@ public sealed class FrontendRailCamera : Component
 {
     public Vector3 start, end, startRotation, endRotation;
 
-    /// <summary>0 to 1, moved by whoever shows the scene.</summary>
+    /// <summary>From 0 to 1, set by whatever shows the scene.</summary>
     public float progress;
 
     protected override void OnActivate() => OnLateFrame();
@@ -224,7 +233,7 @@ public sealed class FrontendRailCamera : Component
     }
 }
 
-/// <summary>A turntable seen from the outside: circles its target at one speed.</summary>
+/// <summary>Circles its target at a constant speed, as if the target stood on a turntable.</summary>
 public sealed class CameraRotate : Component
 {
     public Node target = null!;

@@ -31,7 +31,10 @@ public sealed partial class FrontendCarDisplay
         Node.Add<SimpleEnvironmentManager>().sunlight = mLamps.Children[0].Get<Light>();
     }
 
-    /// <summary>All that hangs round a car that is photographed: long boxes above it, narrow ones at its sides. From straight up to straight down.</summary>
+    /// <summary>
+    /// The soft boxes that a car reflects in a photo studio: long ones above it, narrow
+    /// ones at its sides. The picture reaches from straight up to straight down.
+    /// </summary>
     private static Texture SoftBoxes() => Texture.Paint(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
@@ -52,7 +55,7 @@ public sealed partial class FrontendCarDisplay
         }
     });
 
-    /// <summary>Wherever the car is seen live; pictures on cards have their own light.</summary>
+    /// <summary>Switches the lamps on while the car is shown live; pictures on cards have their own light.</summary>
     private void UpdateLamps()
     {
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;

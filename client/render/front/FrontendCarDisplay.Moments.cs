@@ -2,12 +2,12 @@ using System.Numerics;
 using Career;
 
 /// <summary>
-/// What makes a car a moment: it comes out of the dark, it turns, and another livery runs over it as a band of light. One
-/// may start while another still runs; a page that closes ends them all.
+/// The effects with which a car is shown: it comes out of the dark, it turns, or a band of light runs over
+/// it and leaves another livery. One may start while another still runs; all end when the page closes.
 /// </summary>
 public sealed partial class FrontendCarDisplay
 {
-    // The band starts before the nose and ends behind the tail, in metres before the middle.
+    // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
     private const float bandFrom = 4.2f, bandTo = -4.6f, bandTime = 0.95f, bandStrength = 0.85f;
     private const float darkness = 0.035f, darkTime = 0.7f, lightTime = 0.9f;
 
@@ -18,13 +18,13 @@ public sealed partial class FrontendCarDisplay
     private Action? mHalfway;
     private bool mIsTurning;
 
-    // Low at the front wheel it begins; it ends where the scene's camera goes round the car.
+    // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
     private const float rideTime = 2.4f;
     private static readonly Vector3 RailStart = new(-2.5f, .42f, 4.1f), RailTurn = new(2, 146, 0);
     private FrontendRailCamera mRail = null!;
     private float mRide;
 
-    /// <summary>For the moment in which somebody sees his car for the first time.</summary>
+    /// <summary>Shows the moment in which the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
 
     private void LayRail()
@@ -45,7 +45,7 @@ public sealed partial class FrontendCarDisplay
         Ride();
     }
 
-    /// <summary>Its end moves with the camera that takes over, so that nobody sees the change.</summary>
+    /// <summary>Moves the reveal camera along its rail. The rail ends where the scene's camera is now, which then takes over unnoticed.</summary>
     private void Ride()
     {
         var goal = sceneCamera.Node.Transform;
@@ -74,8 +74,8 @@ public sealed partial class FrontendCarDisplay
     public void RunLight() => (mBand, mLastPicture) = (0, null);
 
     /// <summary>
-    /// Another livery for the car that is shown: a band of light runs over it and leaves the new paint behind. Another car
-    /// comes out of the dark. Both wait until the paint is dry: other cores put it on.
+    /// Changes the livery that is shown. On the same body, a band of light runs over the car and leaves the new
+    /// paint behind; another body comes out of the dark. Both wait until other cores have painted the livery.
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
@@ -83,7 +83,7 @@ public sealed partial class FrontendCarDisplay
         ChangeWhenPainted();
     }
 
-    /// <summary>The same with one full turn: the other car takes its place halfway, where nobody sees it come.</summary>
+    /// <summary>Changes the livery during one full turn: the other car takes its place halfway, when the turn is fastest.</summary>
     public void TurnTo(LiveryPropertiesEntry livery, float seconds, Action halfway)
     {
         (mNext, mTurnSeconds, mHalfway) = (livery, seconds, halfway);

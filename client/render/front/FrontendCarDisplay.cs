@@ -23,7 +23,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     public PodiumDisplay podiumDisplay = null!;
 
-    /// <summary>The studio itself; away while the podium is drawn.</summary>
+    /// <summary>The studio itself; hidden while the podium is drawn.</summary>
     public Node frontendDisplay = null!;
     public FrontendCustomizedCar customizedCar = null!;
     public Node screenCameraParent = null!;
@@ -34,7 +34,7 @@ public sealed partial class FrontendCarDisplay : Component
     public MeshRenderer[] signs = [];
     public Material[] signMaterials = [];
 
-    /// <summary>By background; rooms have none.</summary>
+    /// <summary>By <see cref="BackgroundType"/>; null for rooms.</summary>
     public FrontendWeather?[] backgroundWeather = [];
 
     private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
@@ -47,7 +47,7 @@ public sealed partial class FrontendCarDisplay : Component
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
 
-    /// <summary>The one through which the car is seen live.</summary>
+    /// <summary>The camera through which the car is shown live.</summary>
     public Camera camera => mRail.Node.ActiveSelf ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
@@ -87,7 +87,7 @@ public sealed partial class FrontendCarDisplay : Component
         return orbit;
     }
 
-    /// <summary>Draws only when asked, on nothing. Pictures on cards want more light than the dark room.</summary>
+    /// <summary>A camera that only draws when asked, without a background. Pictures on cards need more light than the dark room has.</summary>
     private Camera StillCamera(string name, float fieldOfView)
     {
         var still = new Node(name, Node).Add<Camera>();
@@ -96,7 +96,7 @@ public sealed partial class FrontendCarDisplay : Component
         return still;
     }
 
-    /// <summary>Once, when the studio has been loaded.</summary>
+    /// <summary>Call once, when the studio has been loaded.</summary>
     public void Setup()
     {
         if (CarRenderManager.instance.GetPlayerLiveryData() is not { } livery) return;
@@ -145,7 +145,7 @@ public sealed partial class FrontendCarDisplay : Component
         RideIn();
     }
 
-    /// <summary>The camera of the page that is shown; pages without one share the scene's.</summary>
+    /// <summary>Switches to the camera of a page; pages without one share the scene's.</summary>
     private void SelectScreenCamera(string screen)
     {
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -167,7 +167,8 @@ public sealed partial class FrontendCarDisplay : Component
         camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
         camera.ClearColor = SKColors.White;
 
-        // In the garage lamps are everywhere: what grounds the car is the dark below it. Its gate stays in the picture.
+        // In the garage light comes from everywhere, so there are no shadows: the dark patch below the car
+        // sets it on the ground. The camera turns only a little, so that the gate stays in the picture.
         var isHome = type == BackgroundType.Default;
         camera.Shadows = !isHome;
         if (camera.Get<FrontendCamera>() is { } orbit) orbit.turnsWithin = isHome ? 22 : 0;
@@ -180,13 +181,13 @@ public sealed partial class FrontendCarDisplay : Component
         camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
     }
 
-    /// <summary>0 clear to 1 pouring, where the car stands under a sky.</summary>
+    /// <summary>Sets the rain, from 0 (clear) to 1 (pouring), if the background has a sky.</summary>
     public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
 
-    /// <summary>Each series races from a larger place than the one before.</summary>
+    /// <summary>The place in which the car is shown during a series: each series has a larger one than the one before.</summary>
     public static BackdropType BackdropOf(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
-    /// <summary>Where the car stands until the next page shows it.</summary>
+    /// <summary>Sets the <see cref="BackdropType"/> behind the car, until the next page shows it.</summary>
     public void SetBackdrop(int index)
     {
         mBackdrop = (BackdropType)index;
@@ -207,12 +208,12 @@ public sealed partial class FrontendCarDisplay : Component
         mPlaces.Show(place, team);
     }
 
-    /// <summary>Pages that ask for none show the place in which the team races now.</summary>
+    /// <summary>The place behind the car. If the page hasn't set one, it is that of the team's current series.</summary>
     private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
-    /// <summary>What the floor mirrors is drawn twice: too much for the simplest machines.</summary>
+    /// <summary>Lets the floor reflect the car, except at low quality: what is reflected has to be drawn twice.</summary>
     public void RefreshCameraSettings()
     {
         float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
@@ -231,7 +232,10 @@ public sealed partial class FrontendCarDisplay : Component
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
     }
 
-    /// <summary>At once: a page may open in the middle of a frame, which is drawn before the next one.</summary>
+    /// <summary>
+    /// Gives the live camera its light. Also called when a page opens in the
+    /// middle of a frame, because that frame is drawn before the next update.
+    /// </summary>
     private void Light()
     {
         var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
@@ -241,8 +245,8 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Signs ----
 
-    /// <summary>Hangs a picture on the walls of the player's garage; none takes it down.</summary>
-    /// <param name="spriteRect">The part that is shown, in pixels (x, y, width, height); all of it if none.</param>
+    /// <summary>Hangs a picture on the walls of the player's garage; null takes it down.</summary>
+    /// <param name="spriteRect">The part that is shown, in pixels (x, y, width, height); all of it if null.</param>
     public void ApplySignTextures(Texture? texture, Vector4? spriteRect = null)
     {
         if (signs.Length == 0 && texture != null) BuildSigns();
@@ -259,7 +263,7 @@ public sealed partial class FrontendCarDisplay : Component
     private Sprite? mSignSprite;
     private Texture? mSignTexture;
 
-    /// <summary>The same with a picture of the interface, as large as a sign can show it.</summary>
+    /// <summary>Hangs a sprite of the interface on the walls of the player's garage, in the size of the signs; null takes it down.</summary>
     public void ApplySignUITextures(Sprite? sprite)
     {
         const int size = 512, edge = 8;
@@ -296,7 +300,10 @@ public sealed partial class FrontendCarDisplay : Component
 
     private long mLastTurn = -2;
 
-    /// <summary>Some pages show thirty cars, and each takes a while to draw: one a frame, and every other one is left to a car that is shown live.</summary>
+    /// <summary>
+    /// Whether another picture of a car may be drawn in this frame. Some pages show thirty, and each
+    /// takes a while: so there is one per frame, or one in two frames while a car is shown live.
+    /// </summary>
     public bool TakeTurn()
     {
         if (Clock.Frame < mLastTurn + (mIsSceneShown ? 2 : 1)) return false;
@@ -329,13 +336,13 @@ public sealed partial class FrontendCarDisplay : Component
         lens.Target = null;
         SetBackground(background);
         Node.SetActive(active);
-        // Whoever stands in the studio live keeps his own paint.
+        // A car that is shown live gets its own livery back.
         if (mIsSceneShown && shown != null) customizedCar.SetLivery(shown, true);
         ShowBand();
         return target;
     }
 
-    /// <summary>Like a view, but through a camera that keeps its own distance: all cars to one scale.</summary>
+    /// <summary>Draws one livery from its front corner, without a driver.</summary>
     public void RenderThumbnail(RenderTexture target, RenderTexture? shadowTarget, LiveryPropertiesEntry livery) =>
         RenderViewAngle(SideCamera.Angles.RivalA, livery, target, shadowTarget, driver: false);
 
@@ -347,7 +354,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
 
-    /// <summary>The player's first or second car as the race shows it; none where nothing is drawn.</summary>
+    /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
     public RenderTexture? RacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
 
     /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>

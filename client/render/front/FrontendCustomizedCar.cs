@@ -19,7 +19,7 @@ public sealed class FrontendCustomizedCar : Component
 
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
-    /// <summary>He sits in it only on pictures.</summary>
+    /// <summary>Shows or hides the driver, who only sits in the car in still pictures.</summary>
     public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
 
     /// <summary>Whether a livery can be shown live at once. What is missing is made before all else.</summary>
@@ -39,7 +39,7 @@ public sealed class FrontendCustomizedCar : Component
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
-        // Whoever is shown live is the player's car, or would be.
+        // A car that is shown live is the player's, or could become his, so it carries his sponsor.
         paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
         if (!World.Current.HasWindow) return;
         figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
@@ -47,10 +47,10 @@ public sealed class FrontendCustomizedCar : Component
         figure.SetTrim(paint.Tertiary);
     }
 
-    /// <summary>On the podium all noses reach as far, however long the cars are.</summary>
+    /// <summary>Moves a car on the podium so that all noses are in line, however long the cars are.</summary>
     private static Vector3 PodiumOffset(CarFigure figure) => new(0, 0, 2.9f - figure.Shell.Levels![0].Mesh.Max.Z);
 
-    /// <summary>Other cores shape every car that there is, before one is asked for.</summary>
+    /// <summary>Lets other cores build the meshes of all cars before one is needed.</summary>
     public static void PreloadVehicles()
     {
         var manager = CarRenderManager.instance;

@@ -3,12 +3,12 @@ using SkiaSharp;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
 /// <summary>
-/// What the player sees through the gate of his garage. A team begins in its own yard; with each series it comes to a larger
-/// place. Two of them are the pit lane, by day's end and at night.
+/// What the player sees through the gate of his garage. A team begins in its own yard; with each
+/// series it comes to a larger place. Two of the places are the pit lane, in the evening and at night.
 /// </summary>
 internal sealed class HomePlaces(Node parent)
 {
-    /// <summary>The way in which the camera looks first; everything is built along it.</summary>
+    /// <summary>The direction in which the camera looks at first, in degrees; everything is built along it.</summary>
     public const float Ahead = 218;
 
     private static readonly SKColor White = new(226, 224, 222), Dark = new(58, 62, 84), Steel = new(150, 156, 172);
@@ -60,7 +60,10 @@ internal sealed class HomePlaces(Node parent)
         _places.Clear();
     }
 
-    /// <summary>Pages lead to and fro between the factory and where the team races: each place is built once.</summary>
+    /// <summary>
+    /// Shows a place. Each is built once and then kept, because pages often
+    /// switch between the factory and the place where the team races.
+    /// </summary>
     public void Show(BackdropType type, SKColor team)
     {
         Hide();
@@ -92,7 +95,7 @@ internal sealed class HomePlaces(Node parent)
         }
     }
 
-    /// <param name="mirrored">Many small lights on the floor would make the car's place restless.</param>
+    /// <param name="mirrored">Whether the floor reflects the shape. Many small lights would make the floor round the car restless.</param>
     private void Show(string name, MeshBuilder builder, bool mirrored = true)
     {
         builder.Smooth(30);
@@ -101,7 +104,7 @@ internal sealed class HomePlaces(Node parent)
 
     private static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size) => FactoryScene.Box(b, colour, foot, size);
 
-    /// <summary>Slabs before the gate, the land behind them, and hills round it.</summary>
+    /// <summary>Slabs in front of the gate, the land behind them, and hills round it.</summary>
     private void Ground(SKColor land, float slabs)
     {
         var yard = new MeshBuilder();
@@ -153,7 +156,7 @@ internal sealed class HomePlaces(Node parent)
         Show("LampPosts", b, mirrored: false);
     }
 
-    /// <summary>The team's stand on the pit wall, the straight behind it, and a stand that is still full.</summary>
+    /// <summary>The team's stand on the pit wall, the straight behind it, and a grandstand that is still full.</summary>
     private void PitLane()
     {
         var b = new MeshBuilder();
@@ -185,12 +188,12 @@ internal sealed class HomePlaces(Node parent)
         var b = new MeshBuilder();
         for (var i = 0; i < 4; i++)
         {
-            // Tents in the team's colours stand for garages here.
+            // Tents in the team's colours serve as garages here.
             var x = -27 + i * 11f;
             foreach (var side in (ReadOnlySpan<float>)[-4.4f, 4.4f])
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) Box(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
 
-            // Somebody works below: their canvas glows.
+            // The canvas glows, because somebody still works below it.
             var canvas = i % 2 == 0 ? _team : White;
             (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, Theme.Ink0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
@@ -205,7 +208,7 @@ internal sealed class HomePlaces(Node parent)
             b.Kind = SurfaceKind.Plain;
             FactoryScene.Pane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
 
-            // Tyres, a bench and a cabinet stand before the light.
+            // Tyres, a bench and a cabinet stand in front of the light.
             b.Occlusion = 3;
             Box(b, new SKColor(176, 72, 60), new(x - 2.9f, 0, 20.6f), new(1.6f, 1.1f, .8f));
             Box(b, Steel, new(x + .4f, .8f, 20.4f), new(2.6f, .1f, .9f));
@@ -220,7 +223,7 @@ internal sealed class HomePlaces(Node parent)
         Trees(50, 190, 420, .78f, 8);
     }
 
-    /// <summary>A wall before which a lamp hangs: bright in the middle, warm and dim at its ends.</summary>
+    /// <summary>A wall with a lamp in front of it: bright in the middle, warm and dim at its ends.</summary>
     private static void Lit(MeshBuilder b, SKColor colour, Vector3 foot, float width, float height)
     {
         const int pieces = 8;
@@ -266,7 +269,7 @@ internal sealed class HomePlaces(Node parent)
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
             b.Lathe(new(MathF.Sin(angle) * far, -1, MathF.Cos(angle) * far), [new(wide * 1.5f, 0), new(wide * 1.1f, high * .34f), new(wide * .84f, high * .4f), new(wide * .8f, high * .94f), new(wide * .7f, high), new(0, high * 1.02f)], 11);
         }
-        // What has come by air stands in the sand, with a lamp over it.
+        // Air freight stands in the sand, with a lamp over it.
         foreach (var x in (ReadOnlySpan<float>)[-13, 12])
         {
             Box(b, Dark, new(x, 0, 30), new(4, 1.1f, 1.4f));
@@ -318,7 +321,7 @@ internal sealed class HomePlaces(Node parent)
         for (var i = 0; i < 26; i++)
         {
             var (column, floor) = (i % 11, i / 11);
-            // Before the gate the water stays in sight.
+            // No containers in front of the gate, so that the water stays in view.
             if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7 || column is 4 or 5 && floor > 0) continue;
             b.Occlusion = 3 + 4 * Lamplight(-44 + column * 6.6f);
             Box(b, paints[(i * 3 + floor) % paints.Length], new(-44 + column * 6.6f, floor * 2.6f, 33 + column % 2 * .6f), new(6.1f, 2.5f, 2.5f));
@@ -351,8 +354,8 @@ internal sealed class HomePlaces(Node parent)
         static float Lamplight(float x) => MathF.Pow(MathF.Cos((x + 46) / 16 * MathF.PI), 2);
     }
 
-    /// <param name="firs">How many of them are firs.</param>
-    /// <param name="lit">How much of the last light they catch. Single ones stand black before the sky.</param>
+    /// <param name="firs">The share of firs, from 0 to 1.</param>
+    /// <param name="lit">How much of the evening light the trees catch. With 1 they are almost black, as single trees are against the sky.</param>
     private void Trees(float from, float to, int count, float firs, float lit = 1)
     {
         var random = new Random(5);
@@ -361,9 +364,9 @@ internal sealed class HomePlaces(Node parent)
         {
             var (angle, far) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
 
-            // The evening stays in sight.
+            // No trees in front of the sunset.
             if (MathF.Abs(angle + .1f) < .24f) continue;
-            // Those behind stand lighter in the mist, so that a wood is no single dark wall.
+            // Trees further away are lighter, as if in mist, so that a wood isn't a single dark wall.
             var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (far - from) / (to - from)) * lit;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
             (random.NextSingle() < firs ? firTrees : trees).Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));

@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Engines and car parts, large enough to be looked at: about a metre long, standing on the ground round the middle.</summary>
+/// <summary>Models of engines and car parts for close views: about a metre long, standing on the ground round the origin.</summary>
 public static class MachineShapes
 {
     /// <summary>How many shapes each kind of part has: a new one every five levels.</summary>
@@ -27,7 +27,7 @@ public static class MachineShapes
         if (look > 0) Airbox(b, cover, trim, look);
         foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) Tube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
 
-        // The simplest engine breathes by itself.
+        // The simplest engine has no turbo.
         if (look > 0) Turbo(b);
         BeltDrive(b, trim);
         Hoses(b, trim);
@@ -96,7 +96,7 @@ public static class MachineShapes
         }
     }
 
-    /// <summary>At the back: snail, wheel and the pipe that feeds the airbox.</summary>
+    /// <summary>The turbo at the back: its two spiral housings, and the pipe that feeds the airbox.</summary>
     private static void Turbo(MeshBuilder b)
     {
         Metal(b, Steel, .8f);
@@ -156,7 +156,7 @@ public static class MachineShapes
     public static Mesh Brakes(SKColor accent, int look = 2)
     {
         var b = new MeshBuilder();
-        // Iron first, at last carbon; more holes take more heat away.
+        // The simplest disc is of iron, the best one of carbon. Better ones have more holes, which take more heat away.
         if (look == 4) Plain(b, new SKColor(46, 47, 54, 0), .35f);
         else Metal(b, look == 0 ? Iron : new SKColor(120, 122, 134, 0), .5f + .1f * look);
         Ring(b, new(0, .46f, 0), .25f, .44f, .05f + .01f * look);
@@ -204,7 +204,7 @@ public static class MachineShapes
         static Vector2 At(float angle, float far) => new(MathF.Sin(angle) * far, .46f + MathF.Cos(angle) * far);
     }
 
-    /// <summary>Spring and damper, with its bottle beside it.</summary>
+    /// <summary>Spring and damper, with the damper's reservoir beside it.</summary>
     public static Mesh Suspension(SKColor accent, int look = 2)
     {
         var b = new MeshBuilder();
@@ -228,7 +228,7 @@ public static class MachineShapes
             Metal(b, Steel, .9f);
             Disc(b, new(0, y, 0), .034f, .12f);
         }
-        // Its bottle came later, and then a second one.
+        // The simplest damper has no reservoir, the best one has two.
         if (look == 0) return Finish(b, "suspension", look);
         if (look == 4)
         {
@@ -261,7 +261,7 @@ public static class MachineShapes
     {
         b.Smooth(32);
 
-        // Shade takes longest, and is the same in all colours.
+        // The shading takes longest to calculate. It is kept, because it is the same in all colours.
         var shape = $"{name} {look}";
         if (Shades.TryGetValue(shape, out var lit)) b.Darken(lit);
         else Shades[shape] = b.DarkenCorners(.22f, ground: .3f, rays: 20);
@@ -274,7 +274,7 @@ public static class MachineShapes
         b.Box(centre, size);
     }
 
-    /// <summary>A shape in x and y, in either direction round, drawn out along z.</summary>
+    /// <summary>Extrudes a shape in x and y along z. Its points may run either way round.</summary>
     private static void Extrude(MeshBuilder b, ReadOnlySpan<Vector2> shape, float from, float to)
     {
         var area = 0f;

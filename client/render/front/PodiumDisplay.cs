@@ -7,14 +7,14 @@ public sealed class PodiumDisplay : Component
 {
     private static readonly Vector3[] Places = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
 
-    /// <summary>What has to be seen from side to side, in metres, and how far away.</summary>
+    /// <summary>How many metres have to be in the picture from side to side, and how far away the camera is.</summary>
     private const float Width = 10.6f, Distance = 14;
 
     public FrontendCustomizedCar[] podiumCars = [];
     public Camera renderCamera = null!;
     public SKColor backgroundColor = SKColors.Transparent;
 
-    /// <summary>What stands there with the cars.</summary>
+    /// <summary>Further things that are shown together with the cars.</summary>
     public Node[] planes = [];
 
     public void Prepare(Camera inCamera)

@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// The team's own garage in the evening. It travels along: the car always stands on the same polished floor, and the gate is
-/// open to wherever the team races. Walls are there from within only, so none comes between the car and a camera outside.
+/// The team's own garage in the evening, the same wherever the team races: only the view through its open gate
+/// changes. Its walls can only be seen from inside, so that none comes between the car and a camera outside.
 /// </summary>
 internal sealed class TeamGarage
 {
@@ -20,7 +20,7 @@ internal sealed class TeamGarage
     private static readonly (Vector3 At, Vector3 Towards)[] Crew =
         [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
 
-    /// <summary>It looks along z, out of the gate.</summary>
+    /// <summary>The garage. Its z axis points out of the gate.</summary>
     public readonly Node Node;
     private Node? _room;
     private (string, SKColor) _owner;
@@ -56,7 +56,7 @@ internal sealed class TeamGarage
         Furniture(b);
         FactoryScene.Show(_room!, "Walls", b, CircuitModel.Plain(2), false);
 
-        // The floor knows for itself where the lamps hang: they lie softer on it than a picture could show them.
+        // The lamps aren't mirrored: the floor's shader draws their reflections itself, softer than a mirror image.
         var lamps = new MeshBuilder();
         Ceiling(lamps);
         Glow(lamps, new(-Half, 0, Back), new(-Half, 0, Gate));
@@ -108,7 +108,7 @@ internal sealed class TeamGarage
         for (var way = 1.5f; way < Vector3.Distance(from, to) - 3; way += 7.2f) Stripes(b, from + along * way + inward * .02f, along);
     }
 
-    /// <summary>Two of them on a panel, leaning like all that moves.</summary>
+    /// <summary>Adds two slanting stripes to a panel.</summary>
     private void Stripes(MeshBuilder b, Vector3 foot, Vector3 along)
     {
         const float low = 1.05f, high = 3.1f, lean = (high - low) / 4;
@@ -140,7 +140,10 @@ internal sealed class TeamGarage
         }
     }
 
-    /// <summary>A line of light runs round the gate: the brightest edge in the picture, so it is painted, which leaves it no steps.</summary>
+    /// <summary>
+    /// The line of light round the gate. It is the brightest edge in the
+    /// picture, so it is drawn like a painted mark, whose edges are smooth.
+    /// </summary>
     private void Frame()
     {
         const float half = .055f, at = Gate - .09f;
@@ -163,7 +166,7 @@ internal sealed class TeamGarage
         b.Kind = SurfaceKind.Plain;
     }
 
-    /// <summary>Cabinets, and tyres for tomorrow.</summary>
+    /// <summary>Cabinets and stacks of tyres.</summary>
     private void Furniture(MeshBuilder b)
     {
         b.Occlusion = .6f;
@@ -187,7 +190,6 @@ internal sealed class TeamGarage
         }
     }
 
-    /// <summary>Nobody has switched them off.</summary>
     private void Screens()
     {
         var b = new MeshBuilder();
@@ -200,7 +202,7 @@ internal sealed class TeamGarage
         FactoryScene.Show(_room!, "Screens", b, CircuitModel.Pictured(PaintScreens(), 3, "LIT_FROM_INSIDE"), false);
     }
 
-    /// <summary>Four of them above each other: speed over a lap, as engineers look at it.</summary>
+    /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
     private static Texture PaintScreens() => Texture.Paint(256, 4 * 148, static canvas =>
     {
         canvas.Clear(Theme.Hex("10182E"));
@@ -222,7 +224,7 @@ internal sealed class TeamGarage
         }
     });
 
-    /// <summary>Over the wall opposite the gate, for whoever turns the car round.</summary>
+    /// <summary>The team's name on the wall opposite the gate, which comes into view when the player turns the car round.</summary>
     private void Name(string name)
     {
         var board = new MeshBuilder { Occlusion = 1 };
@@ -234,7 +236,7 @@ internal sealed class TeamGarage
     private void People()
     {
         var (people, kits) = CircuitModel.BuildCrew(_room!, [.. Crew.Select(one => (one.At, _team))]);
-        // Whoever turns the car round sees it, not their backs.
+        // People who would hide the car from the camera are left out.
         people.GivesWay = kits.GivesWay = true;
         for (var i = 0; i < Crew.Length; i++)
         {

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A place that things drive to, and where one can go on from there.</summary>
+/// <summary>A place that vehicles drive to, and those to which they can go on from there.</summary>
 public sealed class Waypoint : Component
 {
     public enum WaypointType { Halt, Random, RandomNoRepeat }
@@ -9,15 +9,15 @@ public sealed class Waypoint : Component
     public WaypointType destinationType = WaypointType.RandomNoRepeat;
     public DelayType delay;
 
-    /// <summary>Seconds before anybody sets off for this place.</summary>
+    /// <summary>Seconds that a vehicle waits before it sets off for this place.</summary>
     public float delayMin, delayMax;
 
-    /// <summary>Whoever waits to leave turns to his way meanwhile; else he has turned at once.</summary>
+    /// <summary>Whether a vehicle that waits here turns slowly towards its next place; otherwise it turns at once.</summary>
     public bool orientate;
     public Waypoint[] connections = [];
 
-    /// <param name="origin">Where somebody comes from: not every place sends him back there.</param>
-    /// <returns>None where the way ends.</returns>
+    /// <param name="origin">The place that the vehicle came from: not every kind of waypoint sends it back there.</param>
+    /// <returns>Null if the way ends here.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {
         WaypointType.Random => Pick(connections),

@@ -38,7 +38,7 @@ public static class GraphicsQualitySettings
     public static QualityLevel GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (QualityLevel)(inIndex + 1) : QualityLevel.Low;
 }
 
-/// <summary>Whether frames have been slow for a while: the engine counts them.</summary>
+/// <summary>Tells whether frames have been slow for a while, as measured by the engine.</summary>
 public sealed class FramerateManager
 {
     public enum Sensibility { Instant, High, Medium, Low }
@@ -132,7 +132,7 @@ public sealed class GraphicsBenchmarker
     }
 }
 
-/// <summary>Frame time in the corner, for whoever works on the game.</summary>
+/// <summary>The smoothed frame time, which the player sees while the picture quality is measured.</summary>
 public sealed class FPSDisplay : Component
 {
     public float deltaTime;

@@ -14,10 +14,13 @@ public sealed class RaceEffects : Component
     /// <summary>Speeds, smoke and places of the last frame, by car.</summary>
     private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _last = [];
 
-    /// <summary>Of the car whose effects are made: they keep up with it between two logic frames.</summary>
+    /// <summary>
+    /// How far the car whose effects are being made has moved since the
+    /// last frame. Its effects move along with it between two logic frames.
+    /// </summary>
     private Vector3 _way;
 
-    /// <summary>Open cars race by floodlight and carry only the lamp at the back.</summary>
+    /// <summary>Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.</summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
 
     protected override void OnCreate()
@@ -28,7 +31,7 @@ public sealed class RaceEffects : Component
         (_glows.Glows, _pools.Glows, _pools.Flat) = (true, true, true);
     }
 
-    /// <summary>The cars are gone.</summary>
+    /// <summary>Call when the cars are gone.</summary>
     public void Forget()
     {
         Cars.Clear();
@@ -62,16 +65,16 @@ public sealed class RaceEffects : Component
             if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps), _way);
         }
 
-        // How hard this car brakes, and a moment longer.
+        // How much tyre smoke the car makes, from 0 to 1: the harder it brakes, the more, and it fades away a moment later.
         float SmokeOf(Transform place, Vector3 at, float speed)
         {
             const float hard = 2.3f, fading = 0.86f, settles = 0.3f;
             var frames = Clock.SmoothDelta * 30;
             var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
-            // Whoever is put elsewhere has neither driven nor braked.
+            // A car that was put elsewhere has neither driven nor braked.
             if (Vector3.DistanceSquared(from, at) >= 900) (before, smoke, from) = (speed, 0, at);
             _way = at - from;
-            // Where frames are uneven speeds are, too: that is no braking.
+            // Uneven frames make speeds uneven, too. They are smoothed, so that this doesn't look like braking.
             speed = float.Lerp(before, speed, 1 - MathF.Pow(1 - settles, frames));
             smoke = Math.Max(smoke * MathF.Pow(fading, frames), speed > 14 ? Math.Clamp(((before - speed) / frames - hard) / hard, 0, 1) : 0);
             _last[place] = (speed, smoke, at);
@@ -84,7 +87,7 @@ public sealed class RaceEffects : Component
             {
                 var way = 2.6f + i * (17.4f / puffs);
                 var wave = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
-                // The lamp at the back shines into the first of it.
+                // The rear lamp turns the nearest puffs red.
                 var red = lit < 0.5f ? 0 : lit * Math.Max(0, 1 - i * 0.4f);
                 var ink = new Vector4(colour.X + 1.5f * red, colour.Y * (1 - 0.55f * red), colour.Z * (1 - 0.6f * red), colour.W * (1 - i / (float)puffs * 0.75f));
                 _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, ink, _way);

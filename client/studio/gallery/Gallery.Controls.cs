@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Every component in every state, what the cards say, and by what teams and people are known.</summary>
+/// <summary>Every control in every state, the cards, and the signs of teams, people, tyres and circuits.</summary>
 public static partial class Gallery
 {
     private static void Controls(Ui page)

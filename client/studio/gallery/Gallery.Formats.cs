@@ -39,7 +39,7 @@ public static partial class Gallery
                 label.Vertical = Align.Start;
                 label.Color = cut == Cut.Text || cut == Cut.Small ? Theme.Bone2 : Theme.Bone;
                 write(label);
-                // What stands here stays in its own language.
+                // The text has to stay in this language when the next one is set.
                 if (label.Get<UILocaliseLabel>() is { } kept) kept.Enabled = false;
                 y += height;
             }

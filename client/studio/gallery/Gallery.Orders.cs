@@ -1,6 +1,6 @@
 public static partial class Gallery
 {
-    /// <summary>The race's bar, and orders in rings.</summary>
+    /// <summary>The bar over a race, and the rings from which orders are chosen.</summary>
     private static void Orders(Ui ui)
     {
         var tiles = new Tiles(ui);

@@ -1,6 +1,6 @@
 /// <summary>
-/// The interface's parts at work, on pages by subject: whoever builds the next screen sees what there is, also what no screen
-/// holds at the moment. Alive in a window, still in a picture.
+/// Shows the interface's components at work, on pages by subject, so that a developer sees
+/// what there is for the next screen, including components that no screen uses at the moment.
 /// </summary>
 public static partial class Gallery
 {
@@ -38,7 +38,10 @@ public static partial class Gallery
         void Show() => GameUtility.SetActive(pages, true, leaf.index);
     }
 
-    /// <summary>Adds a part to a control as a layout does: in the dark, so that it wakes with all that it needs.</summary>
+    /// <summary>
+    /// Adds a component to a control as a layout does: while the control is
+    /// inactive, so that the component has everything that it needs when it wakes.
+    /// </summary>
     private static T Join<T>(Node to, Action<T>? set = null) where T : Component, new()
     {
         to.SetActive(false);

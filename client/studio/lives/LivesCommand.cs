@@ -1,6 +1,9 @@
 using System.Diagnostics;
 
-/// <summary>Lives from race to race by chance, and tells as a list of steps what went wrong.</summary>
+/// <summary>
+/// Plays random careers, in which connections fail, and games and servers stop.
+/// If something goes wrong, saves a short list of steps that leads to it.
+/// </summary>
 public sealed class LivesCommand : ICommand
 {
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
@@ -47,14 +50,14 @@ public sealed class LivesCommand : ICommand
 
     private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(':')[0]);
 
-    /// <param name="known">None: what comes next is invented and noted.</param>
+    /// <param name="known">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>
     private static string? Play(string template, int seed, IEnumerable<string> known, List<string>? steps = null, bool tells = false)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
         try
         {
             Copy(template, folder);
-            // Those of neighbouring seeds begin alike.
+            // Without the multiplication, neighbouring seeds would give similar first numbers.
             var dice = new Random(seed * 48271 % 1_000_003);
             using var life = new RaceLife(folder, seed, FirstDay.AddHours(1 + dice.Next(24 * 13)));
             if (steps != null)

@@ -2,8 +2,8 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Keeps account of each race that was paid for, by what the service has of it and by what its player gets to see: it counted once and he was
-/// told so, he gave it up, or the fee came back.
+/// Checks that each race that the player has paid for ends properly: it counts once and he sees the result,
+/// or he gives it up, or he gets the fee back. Compares the stored career with what the game shows.
 /// </summary>
 public sealed class RaceLedger
 {
@@ -15,10 +15,10 @@ public sealed class RaceLedger
         public string Match = "";
         public End End;
 
-        /// <summary>He has said that he gives it up, and has come home since.</summary>
+        /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
         public bool IsRetired, HasLeft;
 
-        /// <summary>His game or its service has ended since, which may have been all that knew of it.</summary>
+        /// <summary>Whether the game, its login or the server has ended during the race. What only they knew of the race may be lost.</summary>
         public bool IsCutOff;
         public bool IsTold;
 
@@ -43,10 +43,10 @@ public sealed class RaceLedger
 
     public List<Entry> Races { get; } = [];
 
-    /// <summary>The first that went wrong.</summary>
+    /// <summary>What went wrong first; null if nothing has.</summary>
     public string? Fault { get; private set; }
 
-    /// <summary>Of whom the account is.</summary>
+    /// <summary>The player's id; empty until his first login.</summary>
     public string Id { get; set; } = "";
 
     public Entry? Open => _open;
@@ -63,7 +63,7 @@ public sealed class RaceLedger
 
     private void Look(object? request, object? reply)
     {
-        // Between two calls only matches do something.
+        // Between two calls, only a match can change the career.
         if (request == null && _last.Match == null && _service.Matches?.Matches.Count is not > 0) return;
         if (Read() is not { } now) return;
         var (before, call) = (_last, request as ExecuteFunctionRequest);
@@ -95,12 +95,12 @@ public sealed class RaceLedger
         else
         {
             race.End = End.GivenUp;
-            // Friends race for nothing.
+            // Races among friends cost nothing, so nothing is lost if one ends early.
             if (!race.IsRetired && race.Mode != GameModes.PlayWithFriends) Complain($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
         }
     }
 
-    /// <summary>He presses the last button on the way out of it.</summary>
+    /// <summary>Call when the player confirms that he gives up the race.</summary>
     public void Retire()
     {
         if (_open is { } race) race.IsRetired = true;
@@ -111,7 +111,7 @@ public sealed class RaceLedger
         if (_open is { } race) race.IsCutOff = true;
     }
 
-    /// <summary>What he sees after each frame.</summary>
+    /// <summary>Call after each frame: notes which results the game has shown.</summary>
     public void See()
     {
         if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui || Races.Count == 0) return;
@@ -127,7 +127,7 @@ public sealed class RaceLedger
         _isNoticed = isNoticed;
     }
 
-    /// <summary>All is over, and the player at home.</summary>
+    /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
     public void Settle()
     {
         if (_last.Fee != null) Complain($"A fee is left: {_last.Fee}");

@@ -1,15 +1,15 @@
 using Career;
 
 /// <summary>
-/// Somebody's way from race to race at a service, with all that can come between: each step is a line of text, so that the same way can be gone
-/// again, and without the steps that don't matter.
+/// A player who goes from race to race while connections fail, and games and servers stop. Each of his
+/// steps is a line of text, so that a list of steps can be repeated, also without those that don't matter.
 /// </summary>
 public sealed class RaceLife : IDisposable
 {
     private const string Elsewhere = "another-machine";
     private const float Frame = 1 / 30f;
 
-    /// <summary>In frames. Whoever presses on is home by then, or somewhere else at least.</summary>
+    /// <summary>In frames: how long the game may stand still on the way home, and how long the whole way may take.</summary>
     private const int Stuck = 90 * 30, LongestWay = 15 * 60 * 30;
 
     private static readonly string[] Kinds = ["championship", "championship", "exhibition", "exhibition", "exhibition", "event", "tournament", "friends"];
@@ -42,7 +42,7 @@ public sealed class RaceLife : IDisposable
 
     public string Where => $"{(IsReady ? $"{UI.currentScreenName} {Watch.Names(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
-    /// <summary>A career that can race in every way; lives begin with copies of it.</summary>
+    /// <summary>Makes a career that can enter every kind of race. Each life begins with a copy of it.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
     {
         using var life = new RaceLife(folder, 1, now);
@@ -74,7 +74,7 @@ public sealed class RaceLife : IDisposable
         _game.World.Passed += See;
     }
 
-    /// <summary>Both clocks are one.</summary>
+    /// <summary>Sets the game's clock to the service's time.</summary>
     private void Follow() => Services.Current.Clock.Move(_service.Now - Services.Current.Clock.GetUtcNow());
 
     private void Leave(bool isKilled)
@@ -96,7 +96,7 @@ public sealed class RaceLife : IDisposable
         if (_frames % 15 == 0) Compare();
     }
 
-    /// <summary>Whether the race in which he seems to be is the one in which the service has him.</summary>
+    /// <summary>Checks that the race on screen is the one in which the service has the player. For some seconds, they may differ.</summary>
     private void Compare()
     {
         var what = "";
@@ -112,12 +112,12 @@ public sealed class RaceLife : IDisposable
 
     public string Told => string.Join(", ", _ledger.Races);
 
-    /// <summary>The first thing that isn't as it should be.</summary>
+    /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
     public string? Fault => _errors.FirstOrDefault() ?? _ledger.Fault ?? _service.Notes.Find(note => note.Contains("broke") || note.Contains("stumbled") || note.Contains("could not be"));
 
-    // ---- What he does ----
+    // ---- Steps ----
 
-    /// <returns>What went wrong.</returns>
+    /// <returns>What went wrong; null if nothing did.</returns>
     public string? Do(string step)
     {
         var words = step.Split(' ', 3);
@@ -159,7 +159,7 @@ public sealed class RaceLife : IDisposable
         else (line.IsHeld, line.Delay, line.Loss) = how switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
     }
 
-    /// <summary>Its window stays open.</summary>
+    /// <summary>Lets time pass for the service, without frames of the game.</summary>
     private void Pass(TimeSpan time)
     {
         if (time > TimeSpan.Zero) _service.Pass(time);
@@ -182,7 +182,7 @@ public sealed class RaceLife : IDisposable
         _service.Careers?.Handle(new LoginRequest(Elsewhere), ref ticket);
     }
 
-    /// <summary>By the buttons that lead there.</summary>
+    /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
     private void Enter(string kind)
     {
         if (!IsFree) return;
@@ -196,7 +196,7 @@ public sealed class RaceLife : IDisposable
         var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? door = null;
         World.Until(HasDoor, 600);
-        // So soon a press would pass for the second half of a double click.
+        // A press right after the last one would count as a double click.
         World.Frames(15);
         // Whoever comes there for the first time reads what it is about.
         if (door != null && !World.CanClick(door)) Click(GoOn());
@@ -208,7 +208,7 @@ public sealed class RaceLife : IDisposable
             || UI is { isChangingScreen: false, isScreenFadeActive: false } && (door = Sight.Controls(World).Find(control => Sight.TextOf(control.Node) == words)?.Node) != null;
     }
 
-    /// <summary>To a moment before the race that he waits for.</summary>
+    /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
     private void GoToSlot()
     {
         if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
@@ -216,7 +216,7 @@ public sealed class RaceLife : IDisposable
         World.Frames(10 * 30);
     }
 
-    /// <summary>Presses on until the lights are out, and races for so long.</summary>
+    /// <summary>Presses buttons until the race runs, then lets it run for some seconds.</summary>
     private void Drive(int seconds)
     {
         GoToSlot();
@@ -228,7 +228,7 @@ public sealed class RaceLife : IDisposable
         Wait(seconds);
     }
 
-    /// <summary>Nobody looks at the race.</summary>
+    /// <summary>Lets seconds pass. In a race, each frame is three times as long, because nobody watches it.</summary>
     private static void Wait(float seconds)
     {
         while (seconds > 0)
@@ -264,10 +264,10 @@ public sealed class RaceLife : IDisposable
 
     // ---- Home ----
 
-    /// <summary>What the page offers most plainly.</summary>
+    /// <summary>The main button of the page; null if there is none.</summary>
     private static Node? GoOn() => Sight.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
 
-    /// <summary>Presses whatever leads on until nothing more comes up at home.</summary>
+    /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
     private string? ComeHome(int patience = LongestWay)
     {
         var (quiet, place, since) = (0, "", _frames);
@@ -305,7 +305,7 @@ public sealed class RaceLife : IDisposable
         {
             case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
             case SessionHUD:
-                // Some give up what they don't want to see to its end.
+                // Players with an even seed give up the race.
                 if (_seed % 2 == 0) Retire();
                 return;
             case HomeScreen: Press(open.Where(control => Sight.TextOf(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
@@ -324,7 +324,10 @@ public sealed class RaceLife : IDisposable
         Click(control.Node);
     }
 
-    /// <summary>Everything works again, he comes home, starts once more, and all has to be settled.</summary>
+    /// <summary>
+    /// Repairs all connections, brings the player home, starts his game once more,
+    /// and checks that all races have ended properly and that another one can begin.
+    /// </summary>
     private string? End()
     {
         Spoil("good");
@@ -333,7 +336,7 @@ public sealed class RaceLife : IDisposable
         World.Frames(10);
         _pressed.Clear();
         if (ComeHome() is { } fault) return fault;
-        // The computer may still drive for him.
+        // If the player has left a match, the computer still drives it to its end.
         Leave(isKilled: false);
         for (var left = 600 * 30; _ledger.IsInMatch && left > 0; left--) _service.Step(Frame);
         Start();
@@ -344,10 +347,10 @@ public sealed class RaceLife : IDisposable
         return Fault ?? (Truths.Unlike() is { } unlike ? $"The game differs from the service: {unlike}" : null) ?? RaceOnceMore();
     }
 
-    /// <summary>Nothing of what was is in the way of the next race.</summary>
+    /// <summary>Checks that another race can begin, whatever has happened before.</summary>
     private string? RaceOnceMore()
     {
-        // In the last seconds before a start nobody gets in.
+        // Nobody can enter in the last seconds before a start, so this may take several tries.
         for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
         {
             Enter("exhibition");
@@ -358,7 +361,7 @@ public sealed class RaceLife : IDisposable
         return World.Until(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {Where}";
     }
 
-    // ---- What comes next ----
+    // ---- Random steps ----
 
     public string Next(Random dice)
     {
@@ -401,6 +404,9 @@ public sealed class RaceLife : IDisposable
 
 public static partial class Truths
 {
-    /// <summary>Something that game and service know differently, at home and with nothing under way.</summary>
+    /// <summary>
+    /// A value of the career that differs between game and service; null if
+    /// there is none. Call when the player is at home and no call is under way.
+    /// </summary>
     public static string? Unlike() => Differing(null!);
 }

@@ -2,31 +2,31 @@ using Backend;
 using Career;
 using MatchServer;
 
-/// <summary>How calls to the service fare.</summary>
+/// <summary>What happens to calls to the service.</summary>
 public enum Post
 {
     Good,
 
-    /// <summary>Nothing gets there.</summary>
+    /// <summary>No call arrives.</summary>
     Silent,
 
-    /// <summary>Each takes its own time, so that they overtake each other.</summary>
+    /// <summary>Each call takes another time, so that calls overtake each other.</summary>
     Uneven,
 
-    /// <summary>What is asked is done, and the answer gets lost.</summary>
+    /// <summary>Calls are carried out, but their answers get lost.</summary>
     Deaf,
 
-    /// <summary>Each call has another one of these fates.</summary>
+    /// <summary>For each call, one of the above is chosen at random.</summary>
     Patchy,
 }
 
 /// <summary>
-/// A whole service in this process, whose time its host moves. It outlives the games that play there, it can be killed beneath them, and
-/// the lines to it are as bad as somebody wants them.
+/// Career server and match server in this process, with a clock that only moves in <see cref="Step"/>.
+/// The service goes on when a game ends, can be stopped while a game runs, and can have bad connections.
 /// </summary>
 public sealed class StagedService : IDisposable
 {
-    /// <summary>In seconds: so long a game waits for an answer that doesn't come.</summary>
+    /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
     private const int Patience = 20;
     private const float Frame = 1 / 30f;
     private static readonly MatchTimes Times = new() { Setup = 12, Qualifying = 3, Grid = 3, AfterRace = 20 };
@@ -56,10 +56,13 @@ public sealed class StagedService : IDisposable
     public GameServer? Careers => _careers;
     public Hub? Matches => _matches?.Hub;
 
-    /// <summary>What it complains of.</summary>
+    /// <summary>The log of both servers.</summary>
     public List<string> Notes { get; } = [];
 
-    /// <summary>Something was asked and answered, or the match server has had a moment.</summary>
+    /// <summary>
+    /// Raised after each call, with request and reply. Also raised, with null
+    /// for both, after each step of the match server and when a server stops.
+    /// </summary>
     public event Action<object?, object?>? Happened;
 
     private void Open()
@@ -72,8 +75,8 @@ public sealed class StagedService : IDisposable
         });
     }
 
-    /// <param name="whole">Else only its races go down.</param>
-    /// <param name="isKilled">Else they are driven to their end.</param>
+    /// <param name="whole">Whether the career server stops, too, and not only the match server.</param>
+    /// <param name="isKilled">Whether the races are lost. Otherwise, they are simulated to their end first.</param>
     public void GoDown(bool whole, bool isKilled, double seconds)
     {
         if (!isKilled) _matches?.Dispose();
@@ -101,10 +104,10 @@ public sealed class StagedService : IDisposable
         if (_matches != null) Happened?.Invoke(null, null);
     }
 
-    /// <summary>Time passes for the service alone: while the player's machine sleeps its races go on.</summary>
+    /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
     public void Pass(TimeSpan time)
     {
-        // A race that is over still tells how it was for a while.
+        // Time passes in small steps while there are races, and for 30 s afterwards, because a match sends its results for a while.
         for (var rest = 30f; time.TotalSeconds > 1 && (rest -= Frame) > 0; time -= TimeSpan.FromSeconds(Frame))
         {
             if (Matches?.Matches.Count > 0 || !IsUp) rest = 30;
@@ -115,7 +118,7 @@ public sealed class StagedService : IDisposable
 
     private void After(double seconds, Action what) => _underway.Enqueue(what, (_now + seconds, ++_sent));
 
-    /// <returns>How long a call takes there, and its answer back; none is lost.</returns>
+    /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
     private (double? There, double? Back) Weigh() => (Post == Post.Patchy ? (Post)_luck.Next((int)Post.Patchy) : Post) switch
     {
         Post.Silent => (null, null),
@@ -136,7 +139,7 @@ public sealed class StagedService : IDisposable
 
     private static BackendError Gone => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
-    /// <summary>What a game has sent arrives though it was killed since.</summary>
+    /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game was killed since.</summary>
     private sealed class Wire(StagedService service) : IGameBackend
     {
         private readonly Queue<Action> _answers = [];

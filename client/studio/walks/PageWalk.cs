@@ -7,7 +7,7 @@ public sealed class PageWalk : Walk
 
     private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
-    /// <summary>What ends by itself, wherever the player is.</summary>
+    /// <summary>Steps that let something end by itself, whatever page is open.</summary>
     private static readonly string[] Turns = ["over work", "over day"];
 
     private readonly HashSet<string> _outlived = [];
@@ -20,24 +20,24 @@ public sealed class PageWalk : Walk
     private string? Choose(World world, Walker walker)
     {
         var dice = walker.Dice;
-        // A start is most easily lost on a bad line.
+        // Now and then restarts the game while the connection is bad, because starts fail most easily then.
         if (Line.Current.IsBad && dice.Next(12) is < 4 and var luck) return luck == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
             if (Line.Current.IsBad && dice.Next(4) == 0) return Break(dice);
-            // A start may have ended with a question.
+            // The start may have ended with a dialog that needs an answer.
             return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.Press(world) : null) ?? "wait 1";
         }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var isAlone = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
-        // Has the page noticed?
+        // Something has just ended: check that the page has updated itself.
         if (isAlone && _last?.StartsWith("over") == true) return "anew";
-        // Whatever a page counts down to has to come to its end there once.
+        // Each kind of countdown has to run out once while the page shows it.
         if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {Sight.PathOf(due.Node)}";
-        // And on each page, in each tier, people come back from their work and the day turns.
+        // On each page, in each tier, some work has to be finished once, and the day has to change once.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
         if (isAlone && !Line.Current.IsBad && dice.Next(4) == 0 && Array.Find(Turns, turn => _outlived.Add($"{place} {turn}")) is { } turn) return turn;
-        // Whoever has gone somewhere by the keys mostly presses there.
+        // After moving the focus to a control, mostly press a key there.
         if (_last?.StartsWith("focus") == true && dice.Next(4) > 0) return $"key {Keys[dice.Next(Keys.Length)]}";
         return dice.Next(200) switch
         {
@@ -50,7 +50,7 @@ public sealed class PageWalk : Walk
             < 16 => "over day",
             < 22 => Break(dice),
             < 36 when isAlone => "anew",
-            // An answer mostly asks the backend for something.
+            // The connection fails more often while a dialog is open, because most answers call the backend.
             < 46 when !isAlone => Break(dice),
             < 62 => Back,
             _ => walker.Press(world, byKeys: dice.Next(5) == 0) ?? Back,

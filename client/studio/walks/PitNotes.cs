@@ -7,7 +7,7 @@ public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode
 }
 
 /// <summary>What a car is called in for.</summary>
-/// <param name="Stops">Those that it had made before.</param>
+/// <param name="Stops">How many stops the car had made before.</param>
 public sealed record StopOrders(Compound Tyres, bool Repair, int Stops, float Condition);
 
 /// <summary>What somebody at the pit wall has ordered, and how the race looked when he last pressed something.</summary>
@@ -17,31 +17,34 @@ public sealed class PitNotes
     private Game? _game;
     private bool _isChoosing;
 
-    /// <summary>By the car's place in its team.</summary>
+    /// <summary>The current orders, by the car's index in its team.</summary>
     public Dictionary<int, CarOrders> Told { get; } = [];
     public Dictionary<int, StopOrders> Called { get; } = [];
 
-    /// <summary>Those that a match server was to tell to stay out after all.</summary>
+    /// <summary>The cars whose stop the player has cancelled in a race on a match server.</summary>
     public HashSet<int> CalledOff { get; } = [];
 
-    /// <summary>With the last step.</summary>
+    /// <summary>The control that was pressed in the last step.</summary>
     public Control? Pressed { get; private set; }
 
-    /// <summary>It was the board's row of the car that the camera was at, or one beside it: another car may have taken that place since.</summary>
+    /// <summary>
+    /// Whether the pressed row of the standings was that of the followed
+    /// car, or next to it: another car may have taken that place since.
+    /// </summary>
     public bool WasAtCar { get; private set; }
 
-    /// <summary>The choice that has been open since, and where it stood.</summary>
+    /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
     public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
 
-    /// <summary>What the press switched, and the car that the camera has followed since.</summary>
+    /// <summary>The toggle that was pressed, its state afterwards, and the car that the camera has followed since.</summary>
     public (Toggle? Switch, bool On, ICarView? Followed)? Chosen { get; private set; }
 
-    /// <summary>Where those of this race were chosen; none where the crew did it.</summary>
+    /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
     public TyreSelectScreen? FirstTyres { get; private set; }
 
     public bool HasChanged => Look() != _before;
 
-    /// <summary>Somebody is about to.</summary>
+    /// <summary>Call before a control is pressed.</summary>
     public void Press(Control? control)
     {
         (Pressed, Open, Chosen) = (control, null, null);
@@ -54,7 +57,7 @@ public sealed class PitNotes
     private void Hear(UISessionDriverWidget console, Control control, SessionHUDStrategyEntry board)
     {
         if (console.vehicle is not { } car) return;
-        // Also on a dead line: then the call may arrive before it.
+        // Noted even while the connection is down, because the order to stop may arrive before its cancellation.
         if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.CarOfTeam);
         if (!Told.TryGetValue(car.CarOfTeam, out var told)) return;
         var (panel, crew) = (console.strategyRollover, console.pitWidget);
@@ -69,10 +72,10 @@ public sealed class PitNotes
         if (control == console.driverActions.cancelButton) Called.Remove(car.CarOfTeam);
     }
 
-    /// <summary>Some of it the cars do by themselves.</summary>
+    /// <summary>Call after each step. Takes over the orders that the cars have changed by themselves.</summary>
     public void Follow()
     {
-        // Tyres that stood on the page when the game began anew were never sent.
+        // If the game has restarted while the tyres were being chosen, the choice was never sent.
         if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosing) FirstTyres = null;
         _isChoosing = UIManager.instance.currentScreen is TyreSelectScreen;
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
@@ -92,7 +95,7 @@ public sealed class PitNotes
                 if (car.IsGoingToPit) Called[car.CarOfTeam] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.OrderedRepair, car.Stops, car.CarCondition);
             }
             if (car.IsFuelLocked) told = told with { Engine = does.Engine };
-            // An empty battery is filled again, and who wants it has the engineer look after it.
+            // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
             if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) told = told with { Energy = does.Energy };
             Told[car.CarOfTeam] = told;
             if (Called.TryGetValue(car.CarOfTeam, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.CarOfTeam);
@@ -103,7 +106,7 @@ public sealed class PitNotes
             Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
     }
 
-    /// <summary>In a window of another size all stands elsewhere, once the race goes on.</summary>
+    /// <summary>Call when the window's size has changed: the open panel is then somewhere else.</summary>
     public void Measure() => Open = null;
 
     public void Forget()

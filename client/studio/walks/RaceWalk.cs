@@ -18,19 +18,19 @@ public sealed class RaceWalk : Walk
     public override string? Next(World world, Walker walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        // From there only the lessons lead on.
+        // From these pages only the lessons lead on.
         if (_isTrial && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;
-        // What covers the race then has nothing to press.
+        // The dialog that covers a race on a bad connection has nothing to press.
         if (Line.Current.IsBad) return dice.Next(3) == 0 ? "outage ends" : $"wait {dice.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
-        // Worn parts and news come first.
+        // At home, worn parts and messages have to be dealt with before the next race.
         _isAlone = isHome && !_isAlone;
         if (isHome) return _isAlone ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {Choose(dice)}" : null;
-        // There is nothing but a way back.
+        // This page only has a button to go back, so mostly wait.
         if (UIManager.instance.currentScreen is MatchmakingScreen && dice.Next(20) > 0) return "wait 5";
-        // A board has more to press than a race; whoever stays there sees few of them.
+        // Goes home now and then, because result pages have so much to press that there would be few races otherwise.
         if (IsOver && dice.Next(12) == 0) return "home";
         if (UIManager.instance.currentScreen is not SessionHUD) return dice.Next(6) == 0 ? $"wait {dice.Next(1, 8)}" : walker.Press(world) ?? "wait 1";
         if (IsAmongOthers && dice.Next(_isHeld ? 4 : 60) == 0) return Switch();
@@ -50,13 +50,13 @@ public sealed class RaceWalk : Walk
     private static bool IsOver => UIManager.instance.currentScreen is LeaderboardScreen
         || Game.instance.stateManager.currentState?.type is EGameState.LocalSimPostRaceState or EGameState.MultiplayerPostRaceState;
 
-    /// <summary>The line to the match server is lost, and is found again.</summary>
+    /// <summary>The step that cuts the connection to the match server or, if it is cut, restores it.</summary>
     private string Switch() => (_isHeld = !_isHeld) ? "network held" : "network good";
 
-    /// <summary>The race runs on the match server, where no film can wave flags.</summary>
+    /// <summary>Whether the race runs on the match server, where a film can't show flags.</summary>
     private static bool IsAmongOthers => Game.instance.sessionManager.raceOrders == null;
 
-    /// <summary>On the grid nobody waves anything.</summary>
+    /// <summary>Whether a film can show a flag now. On the grid it can't.</summary>
     private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0, Progress: > .02f } && !IsAmongOthers && !RaceDisplay.IsScripted;
 
     private static GameModes Choose(Random dice)
@@ -69,7 +69,7 @@ public sealed class RaceWalk : Walk
         return open[dice.Next(open.Count)];
     }
 
-    /// <summary>Some cost stars, which have to be won first.</summary>
+    /// <summary>Whether there is an event that the player can enter. Some cost stars, which he has to win first.</summary>
     private static bool HasEvent => Game.instance.eventManager is var events && events.IsEventRunning() && events.GetEventChampionshipData() is { } data
         && data.StarsFor(Game.instance.userDataManager.HasRacedInEventToday()) <= Game.instance.financeManager.Get(CurrencyType.EventCurrency);
 }

@@ -1,4 +1,7 @@
-/// <summary>Through rooms of friends and the races that begin there, with two or three games that press in turn, or before one has heard of the other.</summary>
+/// <summary>
+/// Walks through rooms of friends and the races that begin there, with two or three
+/// games. They press in turn, sometimes before one has heard what the other did.
+/// </summary>
 public sealed class RoomWalk : Walk
 {
     private const int Tiers = 7, MostGames = 3;
@@ -10,7 +13,7 @@ public sealed class RoomWalk : Walk
         Texts.Continue, Texts.Confirm, Texts.Ok, Texts.RemoveMember, Texts.ExhibitionRace, Texts.EnterRace,
     ];
 
-    /// <summary>So many steps more nobody hears of the others.</summary>
+    /// <summary>For how many more steps the games are cut off from the match server.</summary>
     private int _cutOff;
 
     public override IEnumerable<string> Begin(Random dice)

@@ -1,11 +1,11 @@
-/// <summary>What somebody before the screen sees, what he can press, and where it stands.</summary>
+/// <summary>What a player sees on screen, what he can press, and where it is.</summary>
 public static class Sight
 {
     public static IEnumerable<Node> Roots => Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active);
 
     public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
 
-    /// <summary>A text that has no room, if there is one. Names of people and teams may give way.</summary>
+    /// <summary>A text that is cut off; null if there is none. Names of people and teams don't count.</summary>
     public static string? CutOff => Labels.FirstOrDefault(static label => label is { Plain: false, Truncated: true } && World.Current.IsInSight(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {PathOf(text.Node)} \"{text.VisibleText}\"" : null;
 
@@ -25,7 +25,7 @@ public static class Sight
 
     public static string TextOf(Node node) => node.Below<Label>(alsoInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
 
-    /// <summary>Leads to a node from the outside in: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
+    /// <summary>The path to a node, from its outermost parent: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
     public static string PathOf(Node node)
     {
         var alike = Siblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);

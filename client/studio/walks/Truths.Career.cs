@@ -2,19 +2,23 @@ using System.Text.Json.Nodes;
 using Backend;
 using Career;
 
-/// <summary>The career as game and backend know it.</summary>
+/// <summary>Game and backend agree about the career.</summary>
 public static partial class Truths
 {
     private static string? Differing(Watch watch)
     {
-        // A race counts when it has been read what it brought, of the worn parts one is chosen first, and others are only tried on.
+        // On these pages, game and backend may differ: a race counts when the player has seen its
+        // rewards, a worn part is chosen before it is applied, and new parts are only previewed.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
-        // Whatever is still under way makes a difference.
+        // Calls that are still under way make a difference.
         if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return Kept(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
-    /// <summary>Behind a dialog it may wait for what is about to be paid out there.</summary>
+    /// <summary>
+    /// An amount in the bars that isn't the one in the wallet. Behind a dialog
+    /// it may differ, because it waits for what is about to be paid out there.
+    /// </summary>
     private static string? Miscounted(Watch watch) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false)
             .Select(one => (one.currencyType, WalletFigure.Of(one.currencyType).Shown, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
@@ -27,7 +31,7 @@ public static partial class Truths
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);
         yield return ("Parts", game.partsManager.partsData, call.Parts);
-        // What he can choose from is only asked for, and the backend hears with the next question that his time is over.
+        // Only the current sponsor: the game loads the offers when it needs them, and the backend ends a contract only with the next call.
         var (sponsor, signed) = (user.sponsorData, call.Sponsor);
         yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { signed.sponsorID, signed.endTime });
         yield return ("Materials", user.GetDevelopmentItems(), call.Materials.DevItems);
@@ -41,17 +45,17 @@ public static partial class Truths
         yield return ("Looks", user.playerSelectedCosmetics, Published("CosmeticSelection"));
         yield return ("Own engine", user.customEngine, Published("CustomEngine"));
         yield return ("Engine upgrade", user.engineUpgradeInProgress, Published("EngineUpgrade"));
-        // The next one begins in the backend with what is done for it first.
+        // In the backend, the next season pass begins only when something is done for it.
         if (game.seasonPassManager.playerData is { } pass && Published("SeasonPassData") is { } reached && (int?)reached["seasonPassID"] == pass.seasonPassID) yield return ("Season pass", pass, reached);
 
-        // Which of its modes are open the game keeps beside.
+        // Without the unlocked modes, which the game doesn't keep in this state.
         static object Levels(EngineCardState engine) => new { engine.TSLevel, engine.RelLevel, engine.FELevel, engine.UpTraitIdxs };
         JsonNode? Published(string key) => call.Player.PublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
     }
 
     private static string? Difference(string name, object? own, object? kept)
     {
-        // Mostly there is none, which is quickly seen.
+        // Mostly there is no difference, and comparing the texts is quick.
         var (game, backend) = (Text(own), Text(kept));
         if (game == backend) return null;
         var (here, there) = (Flat(game), Flat(backend));
@@ -63,7 +67,7 @@ public static partial class Truths
         static string Text(object? value) => value is JsonNode node ? node.ToJsonString() : Json.Write(value);
     }
 
-    /// <summary>Whether a field is missing or empty makes no difference.</summary>
+    /// <summary>All fields, by their path. Empty ones are left out, because an empty field is as good as a missing one.</summary>
     private static Dictionary<string, string> Flat(string text)
     {
         var flat = new Dictionary<string, string>();

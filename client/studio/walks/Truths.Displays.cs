@@ -5,26 +5,29 @@ using SimRace = VLTShared.RaceManager;
 /// <summary>What a race shows of a car, a team or a place is what the race itself knows of it.</summary>
 public static partial class Truths
 {
-    /// <summary>Behind its menu a race stands still before all have followed, and once it has ended the cars only roll home.</summary>
+    /// <summary>
+    /// A display that doesn't show what the simulation knows. A paused race isn't checked, because
+    /// its displays may not have caught up, nor one that has ended, because the cars only roll home.
+    /// </summary>
     private static string? Misread(Watch watch)
     {
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race || IsGuided || Game.instance.sessionManager.hasSessionEnded || Driven is not { } driven) return null;
         var shown = Game.instance.stateManager.currentState switch
         {
             LocalSimRaceState { IsPaused: false } => Displays(hud, race, driven).Concat(Cars(race, driven)),
-            // Of a match the displays are some seconds old.
+            // In a match, the displays are some seconds behind.
             MultiplayerRaceState => Cars(race, driven),
             _ => [],
         };
         return shown.Select(display => watch.IfItLasts(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null);
     }
 
-    /// <returns>Each display, and what it says wrongly. For a moment it may: it follows the race, and places change.</returns>
+    /// <returns>Each display, and what it shows wrongly; null if it is right. It may be wrong for a moment, because it follows the race, and places change.</returns>
     public static IEnumerable<(string What, string? Wrong)> Displays(SessionHUD hud, IRaceView race, SimRace driven) =>
         [.. hud.sessionDriverWidgets.SelectMany(console => OnConsole(console, race, driven)), .. OnBoard(hud.driverStandingsWidget, race, driven), .. AmongRivals(hud.rivalStandings, race),
             .. OnBanners(hud, race)];
 
-    /// <returns>The same for what a race knows of each car. Of a match it hears some seconds later.</returns>
+    /// <returns>Each value that the game knows of a car, and how it differs from the simulation; null if it doesn't. In a match it follows some seconds later.</returns>
     public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace driven)
     {
         foreach (var car in race.Cars)
@@ -60,7 +63,7 @@ public static partial class Truths
         var (fuel, tank, gaps) = (own.performance.fuel, console.sessionFuelInfo, console.lapTimeInfo);
         yield return Differs($"tyres of {car.LastName}", console.sessionTyreInfo.tyreWearLabel.Text, 100 * own.setup.tyreSet.GetCondition(), 4);
         yield return Differs($"condition of {car.LastName}", console.reliabilityInfo.widget.reliabilityPercentagelabel.Text, 100 * own.performance.carCondition.carConditionNormalized, 2);
-        // What has no room, or no meaning in this race, is hidden and stays as it was.
+        // Displays without room, or without a meaning in this race, are hidden and not updated.
         if (tank.Node.Active)
         {
             yield return Differs($"fuel of {car.LastName}", tank.fuelLevelLabel.Text, fuel.GetFuelLapsRemainingFloat(), .3f);
@@ -122,14 +125,14 @@ public static partial class Truths
         }
     }
 
-    /// <summary>In seconds. They change from gate to gate.</summary>
+    /// <summary>In seconds: how far a displayed gap may be off, because gaps change from gate to gate.</summary>
     private const float NearGap = 1.5f;
 
     private static (string What, string? Wrong) Differs<T>(string what, T shown, T known) => (what, EqualityComparer<T>.Default.Equals(shown, known) ? null : $"{what}: {shown}, not {known}");
 
     private static (string What, string? Wrong) Differs(string what, float shown, float known, float near) => (what, MathF.Abs(shown - known) > near ? $"{what}: {shown}, not {known}" : null);
 
-    /// <summary>What isn't known yet has no number.</summary>
+    /// <summary>Compares the number in a text with the known value. While that is null, the text must contain no number.</summary>
     private static (string What, string? Wrong) Differs(string what, string shown, float? known, float near) =>
         Number().Match(shown) is { Success: true } number && MathF.Abs(float.Parse(number.Value.Replace(',', '.'), CultureInfo.InvariantCulture) - known ?? float.MaxValue) > near ? (what, $"{what}: {shown}, not {known}") : (what, null);
 

@@ -13,24 +13,27 @@ public static partial class Truths
     private static string? Unpriced(Watch watch) =>
         watch.Paid.Where(paid => !watch.HasSeen(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
-    /// <summary>It may still be told on the way home, or in one of the dialogs there. Materials have a page after that of the rewards.</summary>
+    /// <summary>
+    /// Something that the player has received without being told. He may still be told on the way
+    /// home, in a dialog there, or on the page for materials, which comes after that for rewards.
+    /// </summary>
     private static string? Untold(Watch watch)
     {
         watch.Won.RemoveAll(won => Amount(won.Sign, won.Amount, isWon: true) is var text && (watch.HasSeen(text) || Sight.Labels.Any(label => text.IsMatch(label.Text))));
         return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && watch.Won is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
     }
 
-    /// <summary>Behind its sign, and what is won also behind a plus; "5" is no part of "50".</summary>
+    /// <summary>Matches an amount behind its icon, and a won one behind a plus, too; "5" doesn't match a part of "50".</summary>
     private static Regex Amount(string sign, int amount, bool isWon = false)
     {
         string[] written = sign == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];
         return new($@"({Regex.Escape(sign)}((?!<sprite).)*(?<![\d,.]){(isWon ? @"|\+" : "")})({string.Join('|', written.Select(Regex.Escape))})(?![\d,.]*\d|[KMB])", RegexOptions.Singleline);
     }
 
-    /// <returns>What stands beside a name, and belongs to another one.</returns>
+    /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
     public static IEnumerable<string> Misnamed()
     {
-        // A race tells of its own drivers.
+        // Not during a race, which has drivers of its own.
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
         foreach (var (place, circuits) in Named(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
@@ -42,7 +45,7 @@ public static partial class Truths
             string Tell(Node node, string what) => $"{Sight.PathOf(node)} belongs to another circuit{Walks.Example}{what} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in Misquoted().Concat(Doubled())) yield return fault;
-        // What a tier opens is shown as it comes, whatever it has learnt since.
+        // This dialog shows new drivers as they come, without what they have learnt since.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // A rival may have the same driver, who has learnt something else there.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
@@ -78,11 +81,11 @@ public static partial class Truths
             ? int.Parse(string.Concat(label.text.Where(char.IsAsciiDigit))) : null;
         static IEnumerable<(Node, PortraitLook)> Faces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
             .Concat(In<HeadPicture>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonLook>(place).Select(one => (one.Node, one.Look)));
-        // Everybody wears his team's colours.
+        // A face without everything that depends on its team.
         static PortraitLook Bare(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, Sponsors = false, Staff = false, Headset = false, BodyDetail = 0 };
     }
 
-    /// <summary>Nobody can tell two choices apart that say the same.</summary>
+    /// <summary>Choices with the same text, which a player can't tell apart.</summary>
     private static IEnumerable<string> Doubled() =>
         from choices in Sight.Roots.SelectMany(root => root.Below<ToggleGroup>(alsoInactive: false))
         from said in choices.Toggles.Where(choice => choice.Node.Active).CountBy(choice => string.Join(' ', choice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText)))
@@ -102,7 +105,7 @@ public static partial class Truths
         ];
     }
 
-    /// <summary>What stands in a row behind its caption, as "Entry fee" and "12K", beside the name of what it is about.</summary>
+    /// <summary>Finds wrong values behind a caption, as "12K" behind "Entry fee", beside the name of what they are about.</summary>
     private static IEnumerable<string> Misquoted<T>(IEnumerable<T> all, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] facts)
     {
         var captions = facts.ToDictionary(fact => Localisation.Localise(fact.Caption), fact => fact.Is);
@@ -112,7 +115,7 @@ public static partial class Truths
                     yield return $"{Sight.PathOf(said.Node)} isn't what it is{Walks.Example}{label.VisibleText} {said.VisibleText} beside {name(meant.First())}";
     }
 
-    /// <summary>Each of them that the page names, with all in its part of the page that stands beside no other one.</summary>
+    /// <summary>Each item whose name is on screen, with the largest part of the page that names no other item.</summary>
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> Named<T>(IEnumerable<T> all, Func<T, string> name)
     {
         var known = all.ToLookup(name, StringComparer.OrdinalIgnoreCase);
@@ -128,7 +131,7 @@ public static partial class Truths
         }).DistinctBy(found => found.place);
     }
 
-    /// <summary>A card that can be pressed speaks for itself.</summary>
+    /// <summary>The components in a part of the page, without those on cards that can be pressed: these are checked by themselves.</summary>
     private static IEnumerable<T> In<T>(Node place) where T : Component =>
         place.Below<T>(alsoInactive: false).Where(one => one.Node.GetAbove<Control>() is not { } card || card.Node == place || !card.Node.IsBelow(place));
 
@@ -149,7 +152,7 @@ public static partial class Truths
             .FirstOrDefault(clock => Runs(watch, clock.label)).Says;
     }
 
-    /// <summary>What only tells how long some work would take stands still.</summary>
+    /// <summary>Whether a time is running. One that only says how long some work would take stands still.</summary>
     private static bool Runs(Watch watch, Label label)
     {
         if (watch.Clocks.TryGetValue(label, out var runs)) return runs;
@@ -162,7 +165,7 @@ public static partial class Truths
     /// <summary>The smallest that it tells.</summary>
     private static TimeSpan UnitOf(Match clock) => clock.Groups["s"].Success ? TimeSpan.FromSeconds(1) : clock.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
 
-    /// <summary>It may just be written anew.</summary>
+    /// <summary>Whether a time on screen is what is left. It may be off by two seconds, because it may be about to be updated.</summary>
     private static bool IsLeft(Match clock, TimeSpan left)
     {
         var (shown, late) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
@@ -171,12 +174,12 @@ public static partial class Truths
         int Number(string unit) => clock.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
     }
 
-    /// <summary>All that comes to its end or begins: what the player's record says, and what turns for everybody.</summary>
+    /// <summary>All moments at which something ends or begins: those in the player's record, and those that are the same for everybody.</summary>
     private static IEnumerable<DateTime> Ends()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, Line.Server);
         var record = Kept(call => string.Join(' ', call.Player.PublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.Milliseconds(end)}" : ""))
-            // A driver's mood ends by the second.
+            // The end of a driver's mood is stored in seconds, all others in milliseconds.
             .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(mood => $"{mood.ET}000")))) ?? "";
         foreach (Match moment in Moment().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(moment.ValueSpan));
         var (day, week, boards, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.BoardWeek(now), TournamentClock.At(now).ID);

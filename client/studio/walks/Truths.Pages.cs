@@ -1,21 +1,21 @@
 using System.Text.RegularExpressions;
 
-/// <summary>A page is what it shows: drawn anew it looks the same, and the player loses nothing.</summary>
+/// <summary>A page that is refreshed looks the same, and the player loses nothing by it.</summary>
 public static partial class Truths
 {
     private const string Same = "A redrawn screen looks the same";
     private const int Entering = 75, Waiting = 30 * 30;
 
-    /// <summary>Takes time.</summary>
+    /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What is different then, or nothing.</returns>
     public static string? Anew(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
-        // A measurement goes on there.
+        // This page is running a measurement.
         if (page is BenchmarkScreen || !world.Until(Stands, Entering)) return null;
-        // Below the mouse a page tells more.
+        // A page shows more under the pointer, so that is moved away.
         world.MovePointer(0, 0);
-        // Which race is next, and what is still at work, depends on the clock.
+        // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, work) = (Game.instance.raceQueueManager, App.instance.notifications);
         work.Plan();
         world.Until(() => Enum.GetValues<GameModes>().All(mode => IsFar(races.GetTimeTo(mode))) && work.Scheduled.All(entry => IsFar(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
@@ -31,13 +31,13 @@ public static partial class Truths
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad
-            // The shop asks again in a moment.
+            // The shop is about to load its offers again.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
     /// <summary>Draws a page anew.</summary>
-    /// <returns>What was gone for a moment: the keyboard that was there has left it, and a press that had begun on it.</returns>
+    /// <returns>A control that was gone for a moment, and so has lost the focus, or a press that had begun on it; null if there is none.</returns>
     public static Control? Blinks(UIScreen page)
     {
         Control[] controls = [.. page.Node.Below<Control>(alsoInactive: false)];
@@ -48,8 +48,8 @@ public static partial class Truths
         return gone;
     }
 
-    /// <summary>Somebody is about to change the window's size.</summary>
-    /// <returns>Finds out afterwards what he can't press any more. Lists may have room for less, but never without what was chosen.</returns>
+    /// <summary>Call before the window's size changes.</summary>
+    /// <returns>To be called afterwards: returns what can't be pressed any more, or null. Lists may have room for less, but must still show what was chosen.</returns>
     public static Func<string?> Within(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
@@ -58,17 +58,17 @@ public static partial class Truths
             && dialogs.openDialogs.SequenceEqual(before) && Novice.Lesson == lesson
             && open.Find(control => control.IsAlive() && control is { Reacts: true, Node.Active: true } && Sight.IsSeen(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
-                // On a card with more to press its middle may lie below something else now.
+                // On a card with several controls, another one may now cover the middle of this one.
                 && !(world.IsInSight(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } lost
             ? $"Every button can be pressed in every window size: {ui.currentScreenName} {Sight.PathOf(lost.Node)} \"{Sight.TextOf(lost.Node)}\"" : null;
     }
 
-    /// <summary>Two things that both want to be shown take turns.</summary>
+    /// <summary>Two texts that take turns in every frame, because both want to be shown in one place.</summary>
     private static string? Restless(Watch watch)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
         var (first, second, third) = (Words(), Next(), Next());
-        // Other texts may just be typed or counted.
+        // Only a text that changes and changes back is a fault: others may just be typed or counted.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
             if (first[i] == third[i] && first[i] != second[i]) return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
@@ -82,15 +82,18 @@ public static partial class Truths
         static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
-    /// <summary>A race goes on, and what comes and goes there is faint for a moment.</summary>
+    /// <summary>A text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
     private static string? Illegible(Watch watch) =>
         watch.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? watch.IfItLasts(nameof(Illegible), text) : text;
 
-    /// <summary>What a clock shows has changed until the page is drawn anew.</summary>
+    /// <summary>Matches times, which may have changed by the time that a page is refreshed.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
     public static partial Regex Time();
 
-    /// <summary>Texts, what can be pressed and what the player has left there, by where it stands and how often: a list may be in another order.</summary>
+    /// <summary>
+    /// The texts and controls of a page, and what the player has left there,
+    /// by where they are, and how often. A list may be in another order.
+    /// </summary>
     public static Dictionary<string, int> Look(UIScreen page)
     {
         var look = new Dictionary<string, int>();
@@ -99,7 +102,7 @@ public static partial class Truths
 
         void Add(Node node, string path)
         {
-            // What is offered takes turns, what was said goes by itself, news come at any time, and others race and vote on.
+            // Skips what changes by itself: offers, chat, news, leaderboards and votes.
             if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
                 || page is GMAOverviewScreen { voteAmountText: var shares } && Array.Exists(shares, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");

@@ -5,11 +5,11 @@ public static partial class Truths
 {
     private delegate string? RaceTruth(SessionHUD hud, IRaceView race, PitNotes notes);
 
-    /// <summary>What is wrong for a moment only is on its way.</summary>
+    /// <summary>Makes a truth about races count as broken only if that lasts, because orders and displays take a moment.</summary>
     private static Func<Watch, string?> InRace(RaceTruth broken) => watch =>
         watch.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsGuided ? broken(hud, race, watch.Race) : null);
 
-    /// <summary>A newcomer's lessons give orders, too, and hold the race while he answers.</summary>
+    /// <summary>Whether this is a newcomer's race. Its lessons give orders, too, and pause the race while the player answers.</summary>
     private static bool IsGuided => RaceDisplay.IsScripted || Game.instance.localSimManager.isTrial;
 
     private static bool IsRacing(ICarView car) => car is { IsOut: false, HasFinished: false };
@@ -24,7 +24,7 @@ public static partial class Truths
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop))
             {
-                // Over a bad line that can have come too late.
+                // Over a bad connection, a cancellation can have come too late.
                 if (car.IsGoingToPit && !notes.CalledOff.Contains(car.CarOfTeam)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.Stops == stop.Stops && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != stop.Tyres || car.Orders.OrderedRepair != stop.Repair))
@@ -33,7 +33,7 @@ public static partial class Truths
         return null;
     }
 
-    /// <summary>Whose fuel only just lasts goes back to saving it again and again, lock or no lock.</summary>
+    /// <summary>Whether a car's fuel only just lasts. Its engine then changes to a saving mode by itself again and again, locked or not.</summary>
     private static bool IsShortOfFuel(ICarView car) => car.FuelDelta < .01f;
 
     private static string? Misshown(SessionHUD hud, IRaceView race, PitNotes notes)
@@ -41,7 +41,7 @@ public static partial class Truths
         foreach (var console in hud.sessionDriverWidgets)
         {
             if (console.vehicle is not { } car || !IsRacing(car) || Driven?.vehicleManager.GetVehicle(car.Number) is not { } driven) continue;
-            // A match server hears of it later.
+            // The order is still on its way to the match server.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
             if (!IsShortOfFuel(car) && Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Label.Text} for {engine}";
@@ -53,7 +53,7 @@ public static partial class Truths
         static bool Differs(Button button, string name) => button.Node.Active && button.Label.Text != Localisation.Localise(name);
     }
 
-    /// <summary>The race as it is driven, on this machine or on the match server inside the game.</summary>
+    /// <summary>The simulation of the current race, on this machine or on the match server in this process; null if there is none.</summary>
     private static SimRace? Driven => Game.instance.sessionManager.raceOrders != null ? Game.instance.localSimManager.localSimulation.raceManager
         : Line.Matches?.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
 
@@ -72,7 +72,7 @@ public static partial class Truths
     private static string? Belated(SessionHUD hud, IRaceView race, PitNotes notes)
     {
         foreach (var console in hud.sessionDriverWidgets)
-            // What somebody is good at can be read all the time.
+            // The panel with the driver's traits can be read at any time.
             if (console.vehicle is { } car && !IsRacing(car) && PitNotes.ChoicesOf(console).FirstOrDefault(panel => panel != console.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
         return null;
     }
@@ -81,7 +81,7 @@ public static partial class Truths
     {
         if (notes.Open is not var (console, panel, at) || console.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - at).Length() > 1 ? $"{panel.Node.Name} was at {at}, is at {now}" : null;
-        // Under a flag there is no energy to play with, and past the last way into the pits no stop.
+        // These panels close by themselves: the one for energy under a flag, the one for stops once the car can't get into the pits any more.
         return panel == console.ersWidget.panel || panel.Node == console.pitWidget.Node && !new NextStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
@@ -90,13 +90,16 @@ public static partial class Truths
         if (notes.Chosen is not var (chosen, on, followed)) return null;
         if (chosen != null && chosen.IsAlive() && chosen.Node.Active && chosen.On != on && !hud.sessionDriverWidgets.Any(console => console.ersWidget.ModeOf(chosen) != null))
             return $"{Sight.PathOf(chosen.Node)} \"{Sight.TextOf(chosen.Node)}\" was {(on ? "on" : "off")}";
-        // Nobody looks at an empty garage, and with both cars home the winner is what there is to see.
+        // The camera may leave a car that is out of the race, and shows the winner once both cars have finished.
         return followed is { IsOut: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followed.LastName}" : null;
     }
 
     private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
-    /// <summary>Where nobody else drives in it, it can wait. Once it has ended, the cars only roll home.</summary>
+    /// <summary>
+    /// A dialog that covers a race which goes on behind it. Only checked in races without other
+    /// players, because others can't wait, and not after the end, when the cars only roll home.
+    /// </summary>
     private static string? Unwatched(Watch watch)
     {
         if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { raceOrders: null } or { hasSessionEnded: true } || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
@@ -109,7 +112,8 @@ public static partial class Truths
     {
         if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsGuided || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
-        // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
+        // A press needn't do anything if its choice is already made, or if the camera is
+        // already with that car. Once both cars have finished, it stays with the winner.
         var isChosen = control is Slider or Toggle { On: true } || watch.Race.WasAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
         return isChosen ? null : $"{Sight.PathOf(control.Node)} \"{Sight.TextOf(control.Node)}\"";
     }

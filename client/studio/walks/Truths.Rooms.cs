@@ -5,17 +5,20 @@ using VLTShared;
 /// <summary>Friends see the same room and drive the same race, whatever they press at the same moment.</summary>
 public static partial class Truths
 {
-    /// <summary>In frames: so long everybody has been sent home whose race can't begin.</summary>
+    /// <summary>In frames: by then, every player whose race can't begin has been sent home.</summary>
     private const int LongestWait = 120 * 30;
 
-    /// <summary>In frames. By then a room has noticed that somebody is silent.</summary>
+    /// <summary>In frames: by then, a room has noticed that a member doesn't answer any more.</summary>
     private const int Unnoticed = 20 * 30;
 
     private delegate string? RoomTruth(Whereabouts place, PlayWithFriends rooms);
 
     private static Whereabouts? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Line.Matches?.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
-    /// <summary>Whoever is being led somewhere is on his way there, and a race is left once it has begun.</summary>
+    /// <summary>
+    /// Makes a truth count only between races. It isn't checked while the player is
+    /// being led back to his room, or until the server knows that he has left a race.
+    /// </summary>
     private static Func<Watch, string?> AtHome(RoomTruth broken) => _ =>
         Place is { } place && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mLeavesRace ? broken(place, PlayWithFriends.instance) : null;
 
@@ -39,7 +42,7 @@ public static partial class Truths
     private static string? Expected(Watch watch) => watch.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
 
-    /// <summary>Of other races the computer takes over from him who leaves them.</summary>
+    /// <summary>A player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
     private static string? Missed(Whereabouts place, PlayWithFriends rooms) => place.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
     private static string? Unreturned(Whereabouts place, PlayWithFriends rooms) =>

@@ -4,10 +4,10 @@ using Career;
 
 /// <summary>Something that holds on every page and in every race, whatever was pressed.</summary>
 /// <param name="Broken">Why it doesn't hold, or nothing.</param>
-/// <param name="OnAnyLine">Much may wait for the line, but this doesn't.</param>
+/// <param name="OnAnyLine">Whether it also has to hold on a bad connection.</param>
 public sealed record Truth(string Says, Func<Watch, string?> Broken, bool OnAnyLine = false);
 
-/// <summary>All that the game promises without a word. A new page is covered as soon as somebody comes there.</summary>
+/// <summary>Everything that players take for granted. New pages are checked, too, as soon as a walk reaches them.</summary>
 public static partial class Truths
 {
     public static readonly Truth[] All =
@@ -57,17 +57,20 @@ public static partial class Truths
 
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
-    /// <summary>A countdown in a room goes on wherever its members are, and what people write is read first, above the dialog that led there.</summary>
+    /// <summary>
+    /// A dialog that is left over from the last page. A countdown in a room may stay, because it
+    /// goes on wherever its members are, and so may a dialog under a post, which is read first.
+    /// </summary>
     private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-            // All notices share one, and the next page may have its own.
+            // All notices use one dialog, so this may be a new one of the next page.
             && !(dialog is GenericConfirmationDialogBox notice && !watch.HasSeen(notice.text.VisibleText))) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
-    /// <summary>It stood beside one driver or engine, and the page there names only others.</summary>
+    /// <summary>A press beside the name of one driver or engine that has led to a page which only names others.</summary>
     private static string? Misled(Watch watch)
     {
         if (watch.Meant is not var (meant, kind) || !IsBetweenRaces) return null;
@@ -76,7 +79,7 @@ public static partial class Truths
         return there.Count > 0 && !there.Contains(meant) ? $"{meant} on {watch.Page?.GetType().Name}, {there.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
-    /// <summary>The one driver or engine whom a press there is about.</summary>
+    /// <summary>The driver or engine that a press on this node is about; null if none or several are named.</summary>
     public static (string Name, int Kind)? NameBeside(Node? node)
     {
         for (; node != null && IsBetweenRaces; node = node.Parent)
@@ -95,17 +98,17 @@ public static partial class Truths
     private static string? Resent(Watch watch) =>
         watch.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
-    /// <summary>Of what a call is about, that which the player doesn't know.</summary>
+    /// <summary>What a call is about, if the player hasn't seen it on the last pages.</summary>
     public static IEnumerable<string> Unseen(Watch watch, object request)
     {
-        // Nobody knows yet who applies next.
+        // The player can't know yet who applies next.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
         using var asked = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in asked.RootElement.EnumerateObject())
             if (NameOf(field, watch) is { Length: > 0 } name && !watch.HasSeen(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
-    /// <summary>By what the player knows that which a call names by its number.</summary>
+    /// <summary>The name by which the player knows what a call refers to by its id; null if it has none.</summary>
     private static string? NameOf(JsonProperty field, Watch watch)
     {
         var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
@@ -114,7 +117,7 @@ public static partial class Truths
             {
                 ("DriverID" or "driverID" or "DriverToReplaceID" or "cardID", var id) => game.balanceDataManager.GetDriverBalanceData(id)?.LastName,
                 ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.NameOf(engine) : null,
-                // The first names stand apart.
+                // First names are separate texts.
                 ("Applicant", var name) => name.Split(' ')[^1],
                 ("StratId", var id) => Localisation.Localise(game.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
                 _ => null,
@@ -122,7 +125,7 @@ public static partial class Truths
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // Whoever chooses a car, and no livery for it, gets it as it was painted last.
+            // A player who chooses a car, and no livery for it, gets it in the one that it had last. So he need only have seen the car.
             "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
                 cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && watch.Saw(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
@@ -132,11 +135,14 @@ public static partial class Truths
         };
     }
 
-    /// <summary>What the backend keeps of the player, or nothing while he has no career there.</summary>
+    /// <summary>Reads the player's record in the backend; null while he has no career there.</summary>
     private static T? Kept<T>(Func<ServerCall, T> read) =>
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? Line.Server.Change(player, read) : default;
 
-    /// <summary>The same wish, though not the same call: one that is only sent again costs nothing.</summary>
+    /// <summary>
+    /// One press that has paid twice: calls that differ only in their id.
+    /// A call that is only sent again has the same id, and costs nothing.
+    /// </summary>
     private static string? Twice(Watch watch) => watch.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
     {
         ExecuteFunctionRequest asked => asked with { CallId = null },

@@ -1,36 +1,41 @@
 using System.Globalization;
 
-/// <summary>A kind of walk: how it begins, and what happens on it beside presses.</summary>
+/// <summary>A kind of walk: how it begins, and what happens on it besides presses.</summary>
 public abstract class Walk
 {
-    /// <summary>What a film has to do before it stands where the walk begins.</summary>
+    /// <summary>The film steps that lead to where the walk begins.</summary>
     public abstract IEnumerable<string> Begin(Random dice);
 
     /// <returns>The next step, or nothing where the way ends.</returns>
     public abstract string? Next(World world, Walker walker);
 }
 
-/// <summary>Walks through the game, each way in a new career, until it has pressed often enough. What doesn't hold on the way is told as a film that shows it again.</summary>
+/// <summary>
+/// Walks through the game, each time in a new career, until it has pressed
+/// often enough. Each fault is saved as a film that shows it again.
+/// </summary>
 public sealed class Walks(int seed, string folder)
 {
-    /// <summary>In steps: whoever only waits gets home, too.</summary>
+    /// <summary>In steps: the end of a walk that doesn't end by itself.</summary>
     private const int LongestWay = 500;
 
     private const int MostTries = 40;
 
-    /// <summary>What stands behind it in a fault differs from time to time.</summary>
+    /// <summary>Separates a fault from its example, which differs from time to time.</summary>
     public const string Example = ", e.g. ";
 
-    /// <summary>In seconds. A race that has to be driven to its end each time is told as it was.</summary>
+    /// <summary>In seconds: how long to look for a shorter film. Where each try takes a whole race, the film stays as it was.</summary>
     private const int LongestSearch = 60;
 
     /// <summary>From the smallest window that there can be to wide screens, and halves of them.</summary>
     private static readonly (int Width, int Height)[] Windows = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
-    /// <summary>Each way begins on another day of it, so that it comes through every week's event and speaks every language.</summary>
+    /// <summary>Each walk begins at a random moment of this year, so that walks come through every week's event and every language.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
-    /// <summary>By the minute: there are seven of them, and by the day each weekday would always speak the same.</summary>
+    /// <summary>
+    /// The language of a walk, by the minute at which it begins. By the day, each weekday would always have the same one of the seven.
+    /// </summary>
     private static DeviceLanguage LanguageOn(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
     private readonly Walker _walker = new(new(seed));
@@ -65,7 +70,7 @@ public sealed class Walks(int seed, string folder)
         return null;
     });
 
-    /// <summary>Somebody drags the window's edge, or has another screen.</summary>
+    /// <summary>A step that gives the window any size, or that of a usual screen.</summary>
     private string OtherSize()
     {
         var dice = _walker.Dice;
@@ -73,7 +78,7 @@ public sealed class Walks(int seed, string folder)
         return $"size {width} {height}";
     }
 
-    /// <summary>Chance says whose turn it is.</summary>
+    /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
     private string? Next(Walk walk, Company company)
     {
         var game = _walker.Dice.Next(company.Count) + 1;
@@ -99,15 +104,15 @@ public sealed class Walks(int seed, string folder)
         }
     }
 
-    /// <summary>Which fault it is, whoever it happens to.</summary>
+    /// <summary>The kind of a fault, without its example and without numbers.</summary>
     private static string Kind(string fault) => Walker.WithoutNumbers(fault.Split(Example)[0]);
 
-    /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
+    /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
         var search = System.Diagnostics.Stopwatch.StartNew();
         if (!Shows(steps)) return ["# This fault didn't happen again.", .. steps];
-        // What came last has mostly done it.
+        // Tries only the last steps first, because one of them has mostly caused the fault.
         var begun = steps.IndexOf("watch") + 1;
         for (var last = 4; last < steps.Count - begun && search.Elapsed.TotalSeconds < LongestSearch; last *= 2)
         {

@@ -10,8 +10,8 @@ public sealed class Walker(Random dice)
     public Random Dice => dice;
     public int Presses { get; private set; }
 
-    /// <param name="byKeys">He only goes there, and his mouse stays where it is.</param>
-    /// <param name="way">Where he wants to go, he presses nothing but these words.</param>
+    /// <param name="byKeys">Whether to only move the focus to the control, and leave the pointer where it is.</param>
+    /// <param name="way">If there are any, only controls with these texts are pressed.</param>
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
     public string? Press(World world, bool byKeys = false, params string[] way)
     {
@@ -24,11 +24,14 @@ public sealed class Walker(Random dice)
         Presses++;
         return $"{(byKeys ? "focus" : "click")} {NameFor(control, world)}";
 
-        // Rows of a list are alike. The signs in a bar are not, nor are the pages that have it.
+        // Controls are of the same kind if only a number tells them apart, as in the rows of a list. Another icon or another page makes another kind.
         static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
     }
 
-    /// <summary>A door is hardly older than what lies behind it.</summary>
+    /// <summary>
+    /// How often this kind of control was pressed. One that leads to
+    /// another page counts less, as long as little has been pressed there.
+    /// </summary>
     private double TimesPressed(string kind)
     {
         var times = _pressed.GetValueOrDefault(kind);
@@ -39,7 +42,7 @@ public sealed class Walker(Random dice)
 
     public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
 
-    /// <summary>By its words, where they mean this one; else by where it stands.</summary>
+    /// <summary>How a film refers to a control: by its text if that means no other one, otherwise by its path.</summary>
     private static string NameFor(Control control, World world)
     {
         var text = $"\"{Sight.TextOf(control.Node)}\"";

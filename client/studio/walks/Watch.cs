@@ -7,10 +7,13 @@ using Career;
 /// </summary>
 public sealed class Watch
 {
-    /// <summary>In frames. Whatever isn't true by then was no matter of an animation, and who waits longer waits in vain.</summary>
+    /// <summary>
+    /// In frames: how long a truth may be broken after a step, because of
+    /// animations; how long it may be in a race; and how long the game may be busy.
+    /// </summary>
     private const int Settling = 90, Moment = 60, Patience = 60 * 30;
 
-    /// <summary>What gets lost on the line is said again.</summary>
+    /// <summary>In frames: how long a truth may be broken on a bad connection, until lost messages have been sent again.</summary>
     private const int Repeating = 15 * 30;
 
     private const int Remembered = 5;
@@ -28,12 +31,12 @@ public sealed class Watch
     {
         (_world, _company) = (world, company);
         _moments = new(world);
-        // Behind a line that is listened to, it doesn't find the careers of this game.
+        // The match server has to be opened first, because it doesn't find this game's careers any more once the connection is watched.
         OwnMatchServer.Open();
-        // At once: by the time of the answer somebody else may have that number.
+        // Checked at once: by the time of the answer, the id may belong to something else.
         Line.Current.Asked += call =>
         {
-            // What the line has lost is sent again, wherever the player is by then.
+            // A call that got lost is sent again, when the player may already be on another page, so it only counts the first time.
             if (_asked.Add(call)) Unseen.AddRange(Truths.Unseen(this, call));
         };
         Line.Current.Done += Book;
@@ -48,27 +51,29 @@ public sealed class Watch
     /// <summary>What the backend was asked about since the last step, though it was on none of the last pages.</summary>
     public List<string> Unseen { get; } = [];
 
-    /// <summary>What the backend has taken for it, call by call.</summary>
+    /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> Paid { get; } = [];
 
-    /// <summary>What has come in and nobody has told him yet.</summary>
+    /// <summary>What the player has received, but hasn't seen on any page yet: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> Won { get; } = [];
 
-    /// <summary>Whether a time that stands there runs.</summary>
+    /// <summary>The times on the page, each with whether it is running.</summary>
     public Dictionary<Label, bool> Clocks { get; } = [];
 
     public List<string> Errors { get; } = [];
 
-    /// <summary>What has moved in a race as nothing does; each once in a race.</summary>
+    /// <summary>Movements of cars and camera that shouldn't happen, each kind once per race.</summary>
     public List<string> OddMoves { get; } = [];
 
-    /// <summary>What nobody could read after the last press.</summary>
+    /// <summary>What was on screen too briefly after the last press; null if nothing was.</summary>
     public string? Momentary => _moments.Find();
 
-    /// <summary>More than one while the line is bad: what was pressed then may be done later.</summary>
+    /// <summary>
+    /// How many steps were made since the last full check: more than one on a bad connection, where what was pressed may be done later.
+    /// </summary>
     public int Steps { get; private set; }
 
-    /// <summary>As it was before the last step.</summary>
+    /// <summary>The page that was open before the last step.</summary>
     public UIScreen? Page { get; private set; }
 
     public List<UIDialogBox> Dialogs { get; } = [];
@@ -80,7 +85,7 @@ public sealed class Watch
     /// <summary>The driver or engine beside whom he has just pressed something.</summary>
     public (string Name, int Kind)? Meant { get; private set; }
 
-    /// <summary>Somebody is about to.</summary>
+    /// <summary>Call before a control is pressed; with null before a key.</summary>
     public void Press(Control? control)
     {
         Race.Press(control);
@@ -88,14 +93,17 @@ public sealed class Watch
         _moments.Begin();
     }
 
-    /// <summary>He has, and sees what comes of it.</summary>
+    /// <summary>Call after the press. Runs the frames in which its effect shows.</summary>
     public void Follow() => _moments.Follow();
 
-    /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
-    /// <param name="frames">Longer for what takes its time.</param>
+    /// <summary>
+    /// Returns a fault only once it has lasted for some time. It doesn't wait for that,
+    /// because a race goes on meanwhile: the fault is looked at again after the next steps.
+    /// </summary>
+    /// <param name="frames">How many frames the fault has to last.</param>
     public string? IfItLasts(object truth, string? why, int frames = Moment)
     {
-        // What has changed since comes right in a moment of its own.
+        // A fault that has changed gets time of its own.
         if (why == null) _wrong.Remove(truth);
         else if (!_wrong.TryGetValue(truth, out var before) || before.Why != Walker.WithoutNumbers(why)) _wrong[truth] = (Walker.WithoutNumbers(why), Clock.Frame);
         else if (Clock.Frame - before.Since > frames) return why;
@@ -115,7 +123,7 @@ public sealed class Watch
     /// <summary>Whether it stood on one of the last pages.</summary>
     public bool HasSeen(string text) => _seen.Any(page => IsOn(page, text));
 
-    /// <summary>The same of a text with its signs.</summary>
+    /// <summary>Whether a text on one of the last pages matches, icons included.</summary>
     public bool HasSeen(Regex text) => _seen.Any(page => page.Any(text.IsMatch));
 
     /// <summary>Whether it stood where he pressed last.</summary>
@@ -130,7 +138,7 @@ public sealed class Watch
         Steps++;
         if (Line.Current.IsBad || _company.IsCutOff)
         {
-            // Whoever is silent in a race is driven for.
+            // In a race, the computer takes over from a player who doesn't answer, so his orders don't count any more.
             if (_company.IsCutOff) Race.Forget();
             broken = FirstBroken(onAnyLine: true);
             SeePage();
@@ -140,7 +148,7 @@ public sealed class Watch
         if (!_world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
         _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, _company.IsHardToHear ? Repeating : Settling);
-        // Each fault is told once.
+        // Each fault is reported only once.
         if (broken != null)
         {
             Race.Forget();
@@ -150,7 +158,7 @@ public sealed class Watch
         return broken;
     }
 
-    /// <summary>What has happened since the last step was no player's deed.</summary>
+    /// <summary>Call if the player hasn't caused what has happened since the last step, so that it isn't checked.</summary>
     public void Forgive()
     {
         Remember();
@@ -159,11 +167,11 @@ public sealed class Watch
 
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
-    /// <summary>A start ends at home, or with a word that tells what to do.</summary>
+    /// <summary>Whether the game is ready for the next step. A start has to end on a page, or with a dialog that says what to do.</summary>
     private bool Stands() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
         && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
-        // It is closed while a wallet counts, and just before a race.
+        // A dialog can't be answered while the wallet counts, nor just before a race.
         && (dialogs.openDialogs.Count == 0 || dialogs.openDialogs[^1].Node.Below<Control>(alsoInactive: false).Any(control => control.Reacts));
 
     private string? FirstBroken(bool onAnyLine = false)
@@ -186,7 +194,7 @@ public sealed class Watch
     private void Remember()
     {
         SeePage();
-        // Whatever has led to a question is known until it is answered.
+        // While a dialog is open, the player still knows the pages that have led to it.
         while (Dialogs.Count == 0 && _seen.Count > Remembered) _seen.Dequeue();
         Unseen.Clear();
         Paid.Clear();
@@ -208,7 +216,7 @@ public sealed class Watch
         _purse = purse;
     }
 
-    /// <summary>In words: he has as much then as at the beginning, or gets back what a race has cost.</summary>
+    /// <summary>Whether the player is told in words what the call does to his wallet: he begins anew, or gets back what a race has cost.</summary>
     private static bool IsTold(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

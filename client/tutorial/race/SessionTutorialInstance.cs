@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using DataType = TutorialVehicleStateController.TutorialVehicleDataType;
 
-/// <summary>The ways of one car, one for each stage.</summary>
+/// <summary>The paths of one car, one for each stage.</summary>
 public sealed class SessionTutorialSplineHolder
 {
     public Spline[] animationSplines = [];
@@ -29,7 +29,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
     public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
-    /// <summary>The display has shown it already, and the race knows what comes of it. Only the tyres are the player's choice.</summary>
+    /// <summary>Ignores all orders except the choice of tyres: the race is scripted, and the display has already shown them.</summary>
     public void Take(MultiplayerOrder order)
     {
         if (order is ORDPitVehicle { changeTyre: true } stop && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
@@ -56,7 +56,10 @@ public sealed class SessionTutorialInstance : IRaceOrders
         DriveOn(tutorialSplines[mFollowed[^1]].animationSplines[^1]);
     }
 
-    /// <summary>The film ends with its car on the line, and what is shown comes a moment later: the picture would go before anybody has seen it cross.</summary>
+    /// <summary>
+    /// Extends a path beyond the finish line. The script ends with the followed car on the line, but
+    /// the car on screen lags behind a little: the race would be left before anybody has seen it cross.
+    /// </summary>
     private static void DriveOn(Spline way)
     {
         const float metres = 200;
@@ -128,7 +131,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
         {
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
-            // Where he drives has to be known before anything is measured.
+            // The car's road has to be known before its position on it is measured.
             if (spline.ControlPoints[0].RoadState is { } road) controller.EnterRoad(road);
             controller.Prepare(spline);
             controller.PlaceCar(0);
@@ -139,7 +142,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
         return true;
     }
 
-    /// <summary>The picture cuts to another car: a flight there would lead through stands and trees.</summary>
+    /// <summary>Cuts to the car, because a camera flight to it would lead through stands and trees.</summary>
     private void Follow(int car)
     {
         if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameras || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;
@@ -162,7 +165,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
 
     // ---- A frame ----
 
-    /// <summary>Has to come before the cars are looked at: from there on they are kept on the road and apart.</summary>
+    /// <summary>Call before the cars on screen are updated, because that update keeps them on the road and apart.</summary>
     public void Step()
     {
         foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
@@ -180,7 +183,10 @@ public sealed class SessionTutorialInstance : IRaceOrders
         if (!mIsRunning && !mPlayQueued) onAnimationComplete = null;
     }
 
-    /// <summary>The field is never further apart than half a lap, so the way between two cars says who leads. By how much: how long the one behind needs for it.</summary>
+    /// <summary>
+    /// Updates each car's gap to the leader: the time that the car needs for the distance between
+    /// them. The field is never more than half a lap apart, so the distance also tells who is ahead.
+    /// </summary>
     private void UpdateGaps()
     {
         if (Session.standings is not [var leader, ..]) return;
@@ -209,7 +215,7 @@ public sealed class SessionTutorialInstance : IRaceOrders
             Session.UpdateStandings();
         }
         Session.UpdateSessionTime(Math.Min(state.lapNumber, Session.lapCount), Session.lapCount, state.normalizedSessionTime);
-        // The first one is home.
+        // The leader has finished.
         if (state.lapNumber > Session.lapCount) Session.UpdateSessionFlag(SessionManager.Flag.Chequered, 0);
         Session.eventDetails.weather.SimulationUpdate(state.normalizedSessionTime);
     }

@@ -23,7 +23,7 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
         OnStageComplete();
     }
 
-    /// <summary>A step that shows now starts the next stage when it is done.</summary>
+    /// <summary>Shows the step that follows the stage; the next stage starts when that is done. Without a step, it starts at once.</summary>
     public void OnStageComplete()
     {
         if (!mTutorialManager.TryShowTutorial()) PlayNextAnimationStage();

@@ -1,9 +1,9 @@
 using System.Numerics;
 
-/// <summary>A way through points. Along it one counts in the straight distances between them.</summary>
+/// <summary>A smooth path through points. Distances along it are the sums of the straight distances between the points.</summary>
 public sealed class Spline
 {
-    /// <summary>A point of the way, with what it changes for whoever gets there.</summary>
+    /// <summary>A point of the path, with what changes for a car that reaches it.</summary>
     public sealed class ControlPoint(Vector3 position, float distance)
     {
         public readonly Vector3 Position = position;
@@ -16,7 +16,7 @@ public sealed class Spline
 
     public readonly List<ControlPoint> ControlPoints = [];
 
-    /// <summary>The way that goes on where this one ends.</summary>
+    /// <summary>The path that goes on where this one ends.</summary>
     public Spline? Next;
 
     public float Length => ControlPoints.Count == 0 ? 0 : ControlPoints[^1].Distance;
@@ -28,8 +28,8 @@ public sealed class Spline
         return ControlPoints[^1];
     }
 
-    /// <param name="after">The last point before it.</param>
-    /// <returns>The place, and which way the line runs there.</returns>
+    /// <param name="after">The index of the last point before this distance.</param>
+    /// <returns>The position, and the direction of the path there.</returns>
     public (Vector3 Place, Vector3 Ahead) At(float distance, int after)
     {
         var (from, to) = (Point(after), Point(after + 1));

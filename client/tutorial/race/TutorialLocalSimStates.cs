@@ -1,4 +1,4 @@
-// A newcomer's guided races run like any other on this machine. What he is told in them holds them up.
+// A new player's guided races run like any other race on this machine, but they wait while the tutorial shows something.
 
 public sealed class TutorialLocalSimMatchmakingState() : LocalSimMatchmakingState(EGameState.TutorialLocalSimMatchmakingState);
 
@@ -9,7 +9,7 @@ public sealed class TutorialLocalSimSetupState() : LocalSimSetupState(EGameState
     protected override int TyreTime => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
         ? Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
 
-    /// <summary>Nobody who looks at the circuit, or reads, loses time for his tyres.</summary>
+    /// <summary>The time for choosing tyres doesn't run while the player looks at the circuit or reads a step of the tutorial.</summary>
     protected override bool IsCounting => base.IsCounting && !Game.instance.tutorialManager.IsAnyTutorialShowing
         && UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen));
 }

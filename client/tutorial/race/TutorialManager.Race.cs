@@ -3,10 +3,13 @@ using Career;
 /// <summary>The guided races: which comes next, and the way into them and out.</summary>
 public sealed partial class TutorialManager
 {
-    /// <summary>Steps with something to make up for when a start goes on at them: a race whose rewards wait, and the first visit.</summary>
+    /// <summary>
+    /// Steps that need something extra if the game starts at them: the
+    /// rewards of a race have to be fetched, or the player marked as new.
+    /// </summary>
     private const int WornTyres = -386685694, FreshTyres = 1524612093, FirstVisit = 1824423999;
 
-    /// <summary>Works out from the steps behind the player how far he is.</summary>
+    /// <summary>Works out from the steps that the player has done how far he has come.</summary>
     public void SetupTutorialRaceData()
     {
         sessionTutorialId = tutorialsActive ? TUTORIAL_INTRO : int.MaxValue;
@@ -33,14 +36,16 @@ public sealed partial class TutorialManager
         return null;
     }
 
-    /// <summary>The guided race that comes next, by its place in the trial's calendar; on the way into one still that one.</summary>
+    /// <summary>
+    /// The index of the next guided race in the trial's calendar. While the player is on his way into a race, the index of that one.
+    /// </summary>
     public int nextTrialRace => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
-    /// <summary>Into the guided race that the championship's race index names.</summary>
+    /// <summary>Starts the guided race that the championship's race index points to.</summary>
     public void LoadTutorialRace()
     {
-        // Whoever was cut off on the way into the trial joins it now.
+        // A player whose connection broke before he had joined the trial joins it now.
         if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
         else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), StartTrialRace);
     }
@@ -55,7 +60,7 @@ public sealed partial class TutorialManager
         Game.instance.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
 
-    /// <summary>A race that could not take place is entered again from home.</summary>
+    /// <summary>Goes back to the step on the home page that starts the race, because the race couldn't take place.</summary>
     public void OnRaceCalledOff()
     {
         if (!tutorialFirstCoreLoop) return;
@@ -65,10 +70,10 @@ public sealed partial class TutorialManager
         if (entry != null) SetNextTutorial(entry.Id);
     }
 
-    /// <summary>The race stands still while there is something to read.</summary>
+    /// <summary>Whether the race is paused, because the tutorial shows something.</summary>
     public bool isRacePaused => tutorialHolder?.GetCurrentScreen()?.IsAnythingOn() == true;
 
-    /// <summary>One frame of a guided race. Whoever reads misses nothing, and nothing is made up for afterwards.</summary>
+    /// <summary>Advances a guided race by one frame, unless it is paused. Paused time isn't made up for afterwards.</summary>
     public void UpdateTutorialSim(bool forceRegularUpdate)
     {
         if (!isRacePaused) Game.instance.localSimManager.UpdateTutorialSim(forceRegularUpdate);
@@ -77,6 +82,6 @@ public sealed partial class TutorialManager
     /// <summary>After the scripted race the player's own drivers take over.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Game.instance.player.team.SetupTutorialTeam(false);
 
-    /// <param name="then">The place on the ladder is known.</param>
+    /// <param name="then">Called once the player's place on the ladder is known.</param>
     public void PromoteFromTutorialChampionship(Action? then = null) => Game.instance.player.playerChampionshipData.LeaveTutorialChampionship(then);
 }

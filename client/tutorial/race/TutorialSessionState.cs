@@ -1,10 +1,13 @@
-/// <summary>Every newcomer's first race. Nothing is left to chance: six cars drive as they once did, and the player learns what he sees.</summary>
+/// <summary>
+/// Every new player's first race. It is scripted: six cars always drive
+/// in the same way, while the player learns what the display shows.
+/// </summary>
 public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
 {
     public const int sessionTeamCount = 3;
     private const int ShortRaceRules = 5, ElectricTeams = 11, ThirdTeamsLivery = 126;
 
-    /// <summary>For what is told about the rival, each time somebody else.</summary>
+    /// <summary>The drivers of the electric teams. One of these teams, picked at random, is the player's rival.</summary>
     private static readonly string[] formulaEFirstNames =
     [
         "Oda", "Tibor", "Kaia", "Ruy", "Jonne", "Mila", "Edo", "Sanna", "Paulo", "Ivo", "Noor",
@@ -18,7 +21,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     private static readonly string[] formulaEThreeLetterNames = Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
     private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
 
-    /// <summary>Of the two other teams; the electric team's drivers take their places in it.</summary>
+    /// <summary>The drivers of the two other teams; all but the third are replaced by drivers of electric teams.</summary>
     private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
         tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];
     private static readonly string[] tutorialTeamNames =
@@ -30,7 +33,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     // ---- Before ----
 
-    /// <summary>Says on which circuit it runs, before that is loaded.</summary>
+    /// <summary>Sets the race's circuit, laps and weather. Call before the circuit is loaded.</summary>
     public static void DoPreLoad()
     {
         var (stage, details) = (Tutorials.sessionTutorialId, Game.instance.championship.GetCurrentEventDetails());
@@ -85,7 +88,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     private void StartStages(SessionManager session)
     {
-        // It runs already, with everybody well under way.
+        // The script begins in the middle of the race, with all cars under way.
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };

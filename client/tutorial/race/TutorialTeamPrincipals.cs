@@ -1,6 +1,6 @@
 using System.Text.Json.Serialization;
 
-/// <summary>Who leads a team that a newcomer races against.</summary>
+/// <summary>The principal of a guest team that new players race against.</summary>
 public sealed class TutorialFormulaEData
 {
     [JsonPropertyName("P")] public string Principal = "";
@@ -21,7 +21,7 @@ public sealed class TutorialTeamPrincipals
     private TutorialFormulaEData? At(int index) => Data.GetValueOrDefault(Order.Count == 0 ? $"{index}" : Order[(int)((uint)index % (uint)Order.Count)]);
 }
 
-/// <summary>The rival of the very first race has a face.</summary>
+/// <summary>Shows the principal of the rival team in a new player's first race.</summary>
 public sealed class UIFormulaEPrincipal : UIElement
 {
     private static readonly PortraitLook Rival = new() { Head = 3, Tone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };

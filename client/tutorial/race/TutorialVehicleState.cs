@@ -1,6 +1,6 @@
 using DataType = TutorialVehicleStateController.TutorialVehicleDataType;
 
-/// <summary>What the display says of a car from a point of its way on.</summary>
+/// <summary>What changes for a car at a point of its path: its speed, and the values that the display shows.</summary>
 public sealed class TutorialVehicleState(float inPathDistance)
 {
     public enum SessionEvent { IterateLapCount, MarkFinished, Count }
@@ -29,14 +29,14 @@ public sealed class TutorialVehicleState(float inPathDistance)
     }
 }
 
-/// <summary>The crew gets to work on the car.</summary>
+/// <summary>A pit stop that begins at a point of the car's path.</summary>
 public sealed class TutorialVehiclePitState
 {
     public float pitDuration, conditionTime;
     public int compoundIndex;
     public bool isFixingCondition;
 
-    /// <summary>The display shows it like the stop of any other race, by what the car knows of it.</summary>
+    /// <summary>Puts the stop's times into the car's data, so that the display shows it like any other stop.</summary>
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
         var repair = isFixingCondition ? conditionTime : 0;
@@ -44,7 +44,7 @@ public sealed class TutorialVehiclePitState
     }
 }
 
-/// <summary>How the race stands when a car gets here.</summary>
+/// <summary>The state of the race when a car reaches a point of its path.</summary>
 public sealed class TutorialStandingsState
 {
     /// <summary>The place of every car, by its number.</summary>
@@ -55,7 +55,7 @@ public sealed class TutorialStandingsState
     public bool SetsStandings => carIDStandingsOrder.Length > 0;
 }
 
-/// <summary>Another kind of road begins, or another lap.</summary>
+/// <summary>A point of the path at which another kind of road or another lap begins.</summary>
 public sealed class TutorialRoadState
 {
     public PathController.PathType? path;

@@ -1,12 +1,12 @@
 /// <summary>
-/// Leads a car of the scripted race along its way. What the display shows of it stands at points of the way; between two of
-/// them it changes evenly.
+/// Moves a car of the scripted race along its path. Some points of the path have
+/// values for the display, which change evenly from one such point to the next.
 /// </summary>
 public sealed class TutorialVehicleStateController
 {
     public enum TutorialVehicleDataType { Fuel, TyrePct, Reliability, SplineSpeed, FuelDelta, TyreCompound, EngineMode, DrivingStyle, StandingsPosition, Pause, Count }
 
-    /// <summary>A value that runs from one point of the way to the next.</summary>
+    /// <summary>A value that changes evenly from one point of the path to the next.</summary>
     public sealed class LerpingVehicleData
     {
         private float mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance = 1;
@@ -17,11 +17,11 @@ public sealed class TutorialVehicleStateController
         public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
         public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
 
-        /// <summary>There is nothing more to come: the value stays.</summary>
+        /// <summary>Keeps the last value, because no later point has another one.</summary>
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
         public void Forget() => isInitialized = false;
 
-        /// <summary>Exact between two alike: a hair less would be a percent less on the displays.</summary>
+        /// <summary>Exact if both ends are equal: a tiny rounding error would show up as a whole percent.</summary>
         public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
             : SimMathf.Lerp(mStartingValue, mEndValue, (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
 
@@ -78,7 +78,7 @@ public sealed class TutorialVehicleStateController
                 SetInstantData(type, inState.GetValue(type));
                 continue;
             }
-            // A point inside of what runs now changes nothing.
+            // The value already changes towards a later point, so this one has nothing to add.
             var data = mStateData[(int)type];
             if (!MathsUtility.Approximately(inState.pathDistance, data.endPathDistance)) continue;
             if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
@@ -115,7 +115,7 @@ public sealed class TutorialVehicleStateController
         }
     }
 
-    /// <summary>What the player has asked for; from the stop on it is on the car.</summary>
+    /// <summary>The tyres that the player has chosen, which are fitted at the stop; null if he hasn't chosen any.</summary>
     public TyreSet.Compound? chosenTyres { get; set; }
 
     private void FitTyres(TyreSet.Compound filmed)
@@ -134,7 +134,7 @@ public sealed class TutorialVehicleStateController
 
     // ---- A frame ----
 
-    /// <param name="pace">Seconds of the race in one of these.</param>
+    /// <param name="pace">How many seconds of the race pass in one real second.</param>
     public void Update(float delta, float pace)
     {
         if (mPauseTimer >= 0 && (mPauseTimer -= delta) < 0) mSplineController.Speed = mMinSpeed;
@@ -156,7 +156,7 @@ public sealed class TutorialVehicleStateController
         float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
     }
 
-    /// <returns>Seconds for the next so many metres, on into the next stage; towards the end of the last one for its last ones.</returns>
+    /// <returns>Real seconds for the next <paramref name="metres"/>, also into the next stage. At the end of the last one, its last metres count instead.</returns>
     public float TimeFor(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
@@ -180,7 +180,7 @@ public sealed class TutorialVehicleStateController
         return seconds;
     }
 
-    /// <summary>Also while it stands: the picture follows a little later.</summary>
+    /// <summary>Call in every frame, even while the car stands still, because the car on screen follows a little later.</summary>
     public void PlaceCar(float speed)
     {
         if (mSplineController.Spline == null) return;
@@ -194,7 +194,7 @@ public sealed class TutorialVehicleStateController
         PathController.CalculatePreviousAndNextGate(road, place, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(place);
-        // The lesson tells the next lap some metres behind the line, where the picture has counted it already.
+        // The script starts the next lap some metres after the line, but on screen it has been counted at the line already: keep that one until then.
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
@@ -203,7 +203,7 @@ public sealed class TutorialVehicleStateController
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;
         mRacingVehicle.pathController.UpdateCurrentPath(path, 0);
-        // Back on the track, or on the way in: what was ordered has been done.
+        // Back on the track, the car has made the stop that was ordered.
         if (path == PathController.PathType.Track) mRacingVehicle.vehicleData.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
     }
 }

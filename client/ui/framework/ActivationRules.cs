@@ -6,7 +6,10 @@ public class ActivateForGameState : UIWidget
     public Type type = Type.SetInteractable;
     public EGameState[] availableStates = [];
 
-    /// <summary>Its own start: a hidden object hears nothing else, so it listens to the changes themselves.</summary>
+    /// <summary>
+    /// Called separately from <see cref="UIWidget.OnStart"/>. Subscribes
+    /// to the changes directly, because a hidden object isn't updated.
+    /// </summary>
     public new virtual void OnStart()
     {
         if (type != Type.EnableObject) return;
@@ -43,14 +46,14 @@ public class ActivateForGameState : UIWidget
     }
 }
 
-/// <summary>The same by the screen that is shown.</summary>
+/// <summary>Shows an object, or lets its control react, only while a certain screen is shown.</summary>
 public class ActivateForScreen : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }
 
     public string screenName = "";
 
-    /// <summary>The team screen shows the team (0) or the cars (1).</summary>
+    /// <summary>What the team screen has to show: 0 for the team, 1 for the cars.</summary>
     public int myTeamScreenMode;
     public Type type = Type.SetInteractable;
 
@@ -82,13 +85,13 @@ public class ActivateForScreen : UIWidget
     }
 }
 
-/// <summary>A screen with faces that buttons can ask for by number.</summary>
+/// <summary>A screen with several modes, which buttons can choose by number.</summary>
 public interface IHasMode
 {
     int Mode { get; set; }
 }
 
-/// <summary>Carries the sessions it is meant for; its object stays as it was made.</summary>
+/// <summary>Only stores for which sessions its object is meant: nothing is shown or hidden.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

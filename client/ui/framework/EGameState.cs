@@ -1,4 +1,4 @@
-/// <summary>Where the game stands.</summary>
+/// <summary>The states of the game: in the menus, or in one of the steps of a race.</summary>
 public enum EGameState
 {
     None, Null, Frontend, MultiplayerJoinLobbyState, MultiplayerMatchmaking, MultiplayerResources, MultiplayerSetupState,

@@ -10,16 +10,16 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
 
     private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>() : null;
 
-    /// <summary>Something to take note of.</summary>
+    /// <summary>Shows a notice with one button.</summary>
     public static void Tell(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
 
-    /// <summary>Why a press leads nowhere. It speaks of the page that was pressed on, and goes with it.</summary>
+    /// <summary>Tells the player why a button does nothing. The notice is about the current page, and closes with it.</summary>
     public static void Refuse(string title, string text, string button)
     {
         Tell(title, text, button);
         if (Free is { } notice) notice.goesWithPage = true;
     }
 
-    /// <summary>Whoever cancels leaves everything as it is.</summary>
+    /// <summary>Asks the player to confirm something. If he cancels, nothing happens.</summary>
     public static void Ask(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
 }

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Fills the window with a film. No films are shipped: a title card stands in for each of them for two seconds, and
-/// whoever waits for the end is told as he would be.
+/// Fills the window with a film. No films are shipped: a title card replaces each
+/// of them for two seconds, after which the caller is told that the film has ended.
 /// </summary>
 public sealed class MoviePlayer : Component
 {
@@ -16,7 +16,7 @@ public sealed class MoviePlayer : Component
 
     public static bool HasInstance => sInstance != null;
 
-    /// <summary>Comes into being when it is first asked for, and goes with the end of its film.</summary>
+    /// <summary>Created when it is first needed, and destroyed when its film ends.</summary>
     public static MoviePlayer instance
     {
         get
@@ -38,7 +38,7 @@ public sealed class MoviePlayer : Component
         root.SetActive(true);
     }
 
-    /// <param name="inOnVideoFinished">Called once, also for a film that goes on from its beginning.</param>
+    /// <param name="inOnVideoFinished">Called once, when the film ends for the first time, even if it is looped.</param>
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;

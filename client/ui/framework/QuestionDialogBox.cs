@@ -5,7 +5,7 @@ public abstract class QuestionDialogBox : UIDialogBox
     public Node cancelButtonObject, continueButtonObject;
     public Action? OnCancel, OnConfirm;
 
-    /// <summary>It has closed, or another question has taken its place, before anybody has answered.</summary>
+    /// <summary>Called if the dialog closes, or another question replaces this one, before the player has answered.</summary>
     public Action? WhenUnread;
     private bool mCanCancel;
 
@@ -15,7 +15,10 @@ public abstract class QuestionDialogBox : UIDialogBox
         continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
     });
 
-    /// <summary>All texts are keys; words that are no key stand as they are. Without a cancel text and action it is a notice.</summary>
+    /// <summary>
+    /// All texts are keys; words that are no key are shown as they are. Without a
+    /// text and an action for cancelling, the dialog is a notice with one button.
+    /// </summary>
     public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {
         OnDeactivate();

@@ -1,4 +1,4 @@
-/// <summary>Holds everything still as long as something is waited for. Whoever waits says so only where that begins.</summary>
+/// <summary>Blocks all input while the game waits for something. The caller only opens it: it closes by itself when the wait is over.</summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     private readonly List<Func<bool>> mWaits = [];
@@ -9,14 +9,14 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         ui.Waiting();
     }
 
-    /// <summary>Mostly it is gone before there is anything to see, and the page or dialog that was asked for follows with its own sound.</summary>
+    /// <summary>False, because the dialog is usually gone before it can be seen, and the page or dialog that follows has its own sound.</summary>
     public override bool isHeard => false;
 
-    /// <summary>It goes after whatever a frame has brought, and before the page below it is drawn.</summary>
+    /// <summary>Closes after everything that can end the wait in this frame, and before the page below is refreshed.</summary>
     public override int FrameOrder => -15;
 
-    /// <summary>From anywhere; without an interface nobody has to be held up.</summary>
-    /// <param name="waits">Whether it is still under way.</param>
+    /// <summary>Opens the dialog for as long as the wait goes on. Can be called from anywhere, and does nothing if there is no interface.</summary>
+    /// <param name="waits">Whether the wait still goes on. Asked in every frame.</param>
     public static void ShowWhile(Func<bool> waits)
     {
         if (!waits() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
@@ -25,7 +25,9 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         UIManager.instance.OnScreenRegainingFocus();
     }
 
-    /// <summary>Whoever hears that something is done finds nothing in his way.</summary>
+    /// <summary>
+    /// False as soon as the wait is over, even if the dialog hasn't closed yet, so that it doesn't block what the caller does next.
+    /// </summary>
     public override bool IsActive() => base.IsActive() && mWaits.Exists(static waits => waits());
 
     protected override void OnLateFrame()

@@ -24,9 +24,9 @@ public sealed class UIBackground : UIElement
 
         Glide();
 
-        // Titles stay readable before whatever the scene shows.
+        // Darkens the top of the scene, so that titles in front of it stay readable.
         ui.Put("Veil", out _veil).Fill().Hidden();
-        // What is seen through it can be turned.
+        // The player can turn the scene behind the veil.
         _veil.CatchesTouches = false;
         _veil.Painter = static (canvas, rect) =>
         {
@@ -35,7 +35,10 @@ public sealed class UIBackground : UIElement
         };
     }
 
-    /// <summary>Pages see the same evening from different places; one glides into the other, and is there when the player goes back.</summary>
+    /// <summary>
+    /// Shows the evening sky as it is seen from a page, and fades from the previous
+    /// view to this one. The previous one is kept for when the player goes back.
+    /// </summary>
     public void SetBackground(Type inType, SkyArt.Evening evening)
     {
         var was = frontEnd.ActiveSelf;
@@ -66,7 +69,7 @@ public sealed class UIBackground : UIElement
             case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
         }
         standardAspectBackground.SetActive(false);
-        // In a race no title stands over it.
+        // During a race, there is no title in front of the scene.
         _veil.Node.SetActive(!frontEnd.ActiveSelf && inType != Type.Race);
     }
 

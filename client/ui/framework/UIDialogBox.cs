@@ -1,24 +1,27 @@
 /// <summary>
-/// A panel that wants an answer first. Each kind has its own <c>Show</c> with its arguments, which fills it and hands it
-/// to the manager; nothing of its last use may show through.
+/// A dialog that has to be answered before the game goes on. Each type has its own <c>Show</c>
+/// method, which fills and opens it; nothing of its previous use may remain visible.
 /// </summary>
 public abstract class UIDialogBox : UIElement
 {
     [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
 
-    /// <summary>The first one is what the back key presses. Where there is none, that key does nothing: no answer is given by chance.</summary>
+    /// <summary>The back key presses the first of them. Without any, it does nothing, so that no answer is given by accident.</summary>
     public Button[] backButtons = [];
 
     public bool hideScreenCanvases = true, disableSessionCamera = true;
 
-    /// <summary>The car in the studio stays in sight: without it the page behind would be black.</summary>
+    /// <summary>Whether to hide the car in the studio. Usually false, because without the car, the page below would be black.</summary>
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, hideTopBarBackground;
 
-    /// <summary>False where something is to be collected, paid or answered: until then no wallet shows it.</summary>
+    /// <summary>False if the dialog offers something to collect, to pay or to answer: the wallet then changes only after that.</summary>
     public bool updateFinanceTopBar = true;
 
-    /// <summary>Sells something, asks a price or tells more of the page below: where the game goes on to another one meanwhile, it stays behind.</summary>
+    /// <summary>
+    /// Whether the dialog closes when the game changes to another page. True
+    /// for offers, prices and explanations that belong to the page below.
+    /// </summary>
     public bool goesWithPage;
     public Node[] iPhoneXSpacerObjects = [];
     private Animator? mAnimator;
@@ -33,13 +36,13 @@ public abstract class UIDialogBox : UIElement
     protected override void OnActivate()
     {
         mAnimator?.SetBool("closeDialogBox", false);
-        // What was read last time may have been another list.
+        // The list may have had other entries last time, so it starts at the top again.
         foreach (var list in Node.Below<ScrollView>()) list.Offset = default;
         if (isHeard && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }
 
-    /// <summary>A dialog that leaves by its own animation closes like any other.</summary>
+    /// <summary>Closes the dialog at the end of its exit animation, if it has one.</summary>
     protected override void OnFrame()
     {
         if (mAnimator is { State: "Exit", Done: true }) Hide();
@@ -50,12 +53,12 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
-        // The wallet belongs to whatever stands open below, too.
+        // Another open dialog below this one may show the wallet, too.
         manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar();
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
-    /// <summary>It comes and goes with a sound, like a page.</summary>
+    /// <summary>Whether the dialog opens and closes with a sound, like a page.</summary>
     public virtual bool isHeard => true;
 
     public virtual void OnUnload() { }
@@ -65,7 +68,7 @@ public abstract class UIDialogBox : UIElement
     public virtual void OnBackButton() { }
     public virtual void OnAddFundsButton() { }
 
-    /// <summary>Fills nothing: the last step of every dialog's own <c>Show</c>.</summary>
+    /// <summary>Opens the dialog: the last step of every dialog's own <c>Show</c>.</summary>
     protected void Open()
     {
         Node.SetActive(true);
@@ -78,7 +81,7 @@ public abstract class UIDialogBox : UIElement
         if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(hideTopBarBackground);
     }
 
-    /// <summary>What the back key stands for. Without one it does nothing.</summary>
+    /// <summary>The button that the back key presses; null if that key does nothing.</summary>
     protected virtual Button? wayBack => backButtons.FirstOrDefault();
 
     public virtual void OnAndroidBackButton()

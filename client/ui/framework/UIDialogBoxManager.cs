@@ -99,7 +99,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (mDialogBoxes.Contains(dialog))
         {
             dialog.Node.SetActive(true);
-            // Whichever was made first: what opens last stands in front.
+            // The dialog that is opened last is in front, whichever was created first.
             dialog.Node.MoveToFront();
         }
 
@@ -135,7 +135,7 @@ public sealed class UIDialogBoxManager : UIElement
         topBar.Hide();
     }
 
-    /// <summary>For a way that leads to another page: what was asked on this one stays behind.</summary>
+    /// <summary>Closes all dialogs. Call before the game goes to another page, because they belong to this one.</summary>
     public void CloseAll()
     {
         foreach (var dialog in mOpenDialogBoxes.ToArray()) dialog.Hide();
@@ -157,7 +157,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     private const float BarsFoot = 64;
 
-    /// <summary>It has a wallet of its own, or is so high that it would cut through them.</summary>
+    /// <summary>Whether a dialog hides the navigation bars, because it has a wallet of its own, or is so high that it would overlap them.</summary>
     private bool TakesTheBars(UIDialogBox dialog) =>
         dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } box && box.Rect.Height > canvas.Size.Y - 2 * BarsFoot;
 
@@ -173,7 +173,7 @@ public sealed class UIDialogBoxManager : UIElement
     public void OnAndroidBackButton() => Top?.OnAndroidBackButton();
 }
 
-/// <summary>Collects the places of the dialog layer that the tutorial can leave light.</summary>
+/// <summary>Collects those parts of the dialogs that the tutorial can highlight while it darkens the rest.</summary>
 public sealed class UIDialogBoxTutorialHolder : Component
 {
     public readonly List<TutorialMaskTarget> TutorialMasks = [];

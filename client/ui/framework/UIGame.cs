@@ -1,14 +1,14 @@
 using Career;
 
 /// <summary>
-/// What the interface asks of the game around it. The running game answers from its managers; boot, pictures and tests
-/// answer from what was set here.
+/// What the interface needs to know from the game. In the running game, its managers answer;
+/// while it starts, in pictures and in tests, the values that were set here are used.
 /// </summary>
 public class UIGame
 {
     public static UIGame Current => Services.Current.UIGame;
 
-    /// <summary>A game exists and is not on its way out; complete once all its managers stand.</summary>
+    /// <summary>Whether a game exists and isn't being closed. It is complete as soon as it has all its managers.</summary>
     public virtual bool IsActive { get; set; }
     public virtual bool IsComplete => IsActive;
     public virtual bool IsPlaying { get; set; }
@@ -21,11 +21,11 @@ public class UIGame
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerVehicleId { get; set; }
 
-    /// <summary>The mode of the match in hand, 0 for none.</summary>
+    /// <summary>The mode of the current match; 0 if there is none.</summary>
     public virtual int GameMode { get; set; }
     public const int EventMode = 4;
 
-    /// <summary>The tutorial allows only what it points at.</summary>
+    /// <summary>Whether the tutorial allows the player only what it points at.</summary>
     public virtual bool InRingFence { get; set; }
     public virtual int SessionTutorial { get; set; } = -1;
 
@@ -41,20 +41,20 @@ public class UIGame
     public virtual int AvailableStaff { get; set; }
     public virtual int BusyStaff { get; set; }
 
-    /// <summary>The race that a session is about: for the bars before and after it.</summary>
+    /// <summary>The current race, for the bars before and after it; null if there is none.</summary>
     public virtual RaceHead? Race { get; set; }
 
-    /// <summary>A press on continue that the screen left to the game.</summary>
+    /// <summary>Called when the player presses "continue" and the screen doesn't handle that itself.</summary>
     public virtual void Continue() { }
 
     public virtual void PlaySound(string name) { }
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>The circuit behind the screens: shown through a camera of its own, or not at all.</summary>
+    /// <summary>Shows the circuit behind the screens, through the camera for this use; null hides it.</summary>
     public virtual void ShowCircuit(string? cameraUsage) { }
 
-    /// <summary>Dialogs stop the cameras that nobody can see through.</summary>
+    /// <summary>Switches the cameras of the race and of the studio on or off. Dialogs switch off those whose picture they cover.</summary>
     public virtual void SetCameras(bool session, bool cars) { }
 
     public virtual void NoteForCrashReports(string key, string value) { }
@@ -71,7 +71,7 @@ public class UIGame
     public virtual void WarnOfDisabledPurchases(bool show) { }
     public virtual void ReloadIntoFrontend() { }
 
-    /// <summary>A tap on a part of the wallet: its shop, its explanation.</summary>
+    /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
     public virtual void OpenWallet(CurrencyType currency) { }
 
     public void RaiseStateChanged() => StateChanged?.Invoke();

@@ -31,14 +31,14 @@ public sealed class UIHQSceneManager
     }
 
     /// <summary>Builds the land, and has other cores shape the walls, before a page shows them.</summary>
-    /// <returns>Whether nothing has to be waited for.</returns>
+    /// <returns>Whether everything is ready.</returns>
     public bool Prepare()
     {
         if (mHeadquartersBackground == null) return true;
         if (FactoryScene.Current is { } factory) return factory.isShaped;
         mHeadquartersBackground.Node.SetActive(true);
         mHeadquartersBackground.Hide();
-        // The frame that builds the land has done enough.
+        // Building the land is enough work for one frame. The walls are checked at the next call.
         return FactoryScene.Current == null;
     }
 
@@ -56,10 +56,9 @@ public class HeadquartersBackground : Component
     /// <summary>Entry 0 is the empty site, entry k the piece of level k.</summary>
     public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
 
-    /// <summary>The middle of each piece.</summary>
     public Vector3[] hqLevelCentres = [];
 
-    /// <summary>The level that stands and whether the next one is being built.</summary>
+    /// <summary>The level that has been built, and whether the next one is being built.</summary>
     public Func<(int Level, bool Upgrading)> state = () => (0, false);
     private Vector3 mCameraFocusPoint;
 

@@ -1,11 +1,11 @@
 using Career;
 
-/// <summary>One step of the way that the player came, or went back.</summary>
+/// <summary>An entry in the history of the pages that the player has opened, back or forward.</summary>
 public sealed class UIScreenNavData(UIScreen inScreen)
 {
     public readonly UIScreen screen = inScreen;
 
-    /// <summary>Turns the page back to what it was about: it may have shown something else since.</summary>
+    /// <summary>Makes the page show again what it showed when this entry was made; null if it always shows the same.</summary>
     public readonly Action? recall = inScreen.Remember();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
@@ -26,7 +26,7 @@ public sealed partial class UIManager
     private NavigationType mNavigationType;
     private bool mHasDeferredCommand, mIsChangingScreen, mIsOutOfDate;
 
-    /// <summary>How many changes were asked for, and which of them began last.</summary>
+    /// <summary>How many changes of page have been requested, and the number of the one that began last.</summary>
     private int mAsked, mBegun;
 
     public UIScreen? currentScreen => mCurrentScreen;
@@ -45,8 +45,8 @@ public sealed partial class UIManager
     // ---- Asking for a change ----
 
     /// <param name="inScreenChangingAction">Runs in the middle of the change.</param>
-    /// <param name="inPreScreenChangeAction">Runs once the target is loaded: here callers hand it its data.</param>
-    /// <param name="inDeferredCheck">Says so in the log when a running fade refuses the change.</param>
+    /// <param name="inPreScreenChangeAction">Runs once the page has been loaded. Here, callers pass it its data.</param>
+    /// <param name="inDeferredCheck">Whether to log a warning if a running fade prevents the change.</param>
     public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
         NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
         Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true)
@@ -75,17 +75,17 @@ public sealed partial class UIManager
 
         void Go()
         {
-            // While it loaded, a race or a friend's link has led elsewhere.
+            // While the page was loading, another change has begun, for instance to a race, or through a friend's link.
             if (own < mBegun) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
-                // The caller's action would fill a screen that is not there.
+                // The caller's actions aren't run, because they would fill a page that isn't there.
                 mIsChangingScreen = false;
                 Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
             }
             if (screen != mCurrentScreen) mBegun = own;
-            // A page that stands open is about something else now: it is entered anew.
+            // If the page is already open, it is closed and opened again, because it will show something else.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
             if (isOpen)
             {
@@ -113,7 +113,7 @@ public sealed partial class UIManager
 
     public void GoToHomeScreen(ScreenTransition transition, float duration) => ChangeScreenFull(UIScreenType.HomeScreen, transition, duration);
 
-    /// <summary>The change itself; it neither loads nor minds a running fade.</summary>
+    /// <summary>Changes to a page that has already been loaded, even during a running fade.</summary>
     public void ChangeScreen(UIScreenNavData inNavigationData, ScreenTransition inTransition, float inDuration,
         NavigationType inNavigationType, Action? inScreenChangingAction = null)
     {
@@ -129,7 +129,7 @@ public sealed partial class UIManager
         Run(DoScreenTransition(inTransition, inDuration, inScreenChangingAction));
     }
 
-    // ---- How it looks ----
+    // ---- Transitions ----
 
     private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
     {
@@ -146,7 +146,7 @@ public sealed partial class UIManager
                 break;
 
             case ScreenTransition.FadeFrom:
-                // For a change at once a single dark frame would be a flash.
+                // If the change takes no time, a single dark frame would look like a flash.
                 if (inDuration > 0) ShowOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
@@ -179,7 +179,7 @@ public sealed partial class UIManager
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Fade = alpha;
-        // A page that can be seen can be used.
+        // While the overlay fades away, the page below can be used as soon as it can be seen.
         screenFade.CatchesTouches = !uncovers || alpha > .5f;
     }
 
@@ -193,21 +193,21 @@ public sealed partial class UIManager
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
-            // Whoever presses meanwhile wants to get on, and hits nothing that he can't see yet.
+            // A press during the fade makes it faster, because the player wants to get on. It doesn't reach the page while that can't be seen.
             mIsInHurry |= Input.Pressed;
             t += Clock.SmoothDelta * (mIsInHurry ? hurried : 1);
             ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
             yield return true;
-            // Somebody has gone on to the next page already.
+            // Another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
         }
         if (to == 0) screenFade.SetActive(false);
     }
 
-    /// <summary>Until the next fade uncovers the screen.</summary>
+    /// <summary>Covers the page until the next fade uncovers it.</summary>
     public void Cover() => ShowOverlay(1);
 
-    /// <summary>Uncovers the screen again; the caller runs it on an object of its own.</summary>
+    /// <summary>Uncovers the page again. The caller runs this routine on a component of its own.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
         mIsInHurry = false;
@@ -221,7 +221,7 @@ public sealed partial class UIManager
     {
         mIsChangingScreen = false;
         if (mDesiredNavigation is not { screen: var next }) return;
-        // Wherever the player was going: that page would outlive its game.
+        // While the game is being left, every change leads to the loading screen, because any other page would outlive its game.
         if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         dialogBoxManager?.LeavePage();
@@ -243,18 +243,18 @@ public sealed partial class UIManager
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mDesiredNavigation = null;
-        // Those of pages that never stood hear nothing of their end.
+        // Removes help texts whose page is gone. If that was never shown, they couldn't unregister themselves.
         textHelpInfos.RemoveAll(static help => !help.IsAlive());
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
-        // It is seen before its next frame, clocks and all.
+        // The page is visible before its next frame, so its clocks and the like are updated now.
         if (mCurrentScreen == next) next.OnUpdate();
         World.Current.HoldPicture();
         ShowWhatIsWhole();
     }
 
     /// <summary>
-    /// A page has come, or a dialog has closed. The picture before stays while the next page loads, while the player waits for an answer, which brings
-    /// another page or dialog, and until it is known what has just been asked: that mostly takes a frame, and behind a bad line it isn't waited for.
+    /// Shows the new picture after a page has opened or a dialog has closed. The previous picture stays while the next page loads,
+    /// while the player waits for an answer that opens another page or dialog, and for up to 0.1 s while any other request is open.
     /// </summary>
     private void ShowWhatIsWhole()
     {
@@ -266,11 +266,11 @@ public sealed partial class UIManager
     private void Enter(UIScreen page)
     {
         page.OnEnter();
-        // Some only lead on.
+        // Some pages only lead on to another one.
         if (mCurrentScreen == page) page.Refresh();
     }
 
-    /// <summary>Puts up a page that has no type of its own, and so no way back to it.</summary>
+    /// <summary>Shows a page that has no <see cref="UIScreenType"/>, so that the back button can't lead back to it.</summary>
     public void Show(UIScreen page)
     {
         page.OnStart();
@@ -285,7 +285,7 @@ public sealed partial class UIManager
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
         if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var top) && top.IsEqual(next)) mForwardStack.Pop();
-        // Whoever goes on to the page that he came from is back there.
+        // Going on to the page from which the player came counts as going back.
         if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
     }
 
@@ -305,14 +305,17 @@ public sealed partial class UIManager
 
     internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
-    /// <summary>Whatever the page tells may have become another thing: it is drawn anew at the end of the frame, or of the wait for an answer that belongs to it.</summary>
+    /// <summary>
+    /// Call when what the page shows may have changed. The page is refreshed at the end
+    /// of the frame, or as soon as the answer has arrived for which the player waits.
+    /// </summary>
     public void OnScreenRegainingFocus() => mIsOutOfDate = true;
 
     private bool IsHeld => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
 
     private void RefreshWhatIsOld()
     {
-        // What is held would slip away below the finger.
+        // Not while the pointer is pressed, because what the player holds would slip away.
         if (!mIsOutOfDate || IsHeld || Input.Down || !UIGame.Current.IsComplete) return;
         mIsOutOfDate = false;
         RefreshCurrentPage();

@@ -1,4 +1,6 @@
-/// <summary>Screens come in sets or one at a time, one scene and one start per frame, so that a loading bar moves.</summary>
+/// <summary>
+/// Loads screens, in sets or one at a time. Begins to load, or starts, only one of them per frame, so that a loading bar keeps moving.
+/// </summary>
 public sealed partial class UIManager
 {
     private int mLoadingCount, mUnloadingCount;
@@ -89,7 +91,7 @@ public sealed partial class UIManager
     public void UnloadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null) =>
         StartScreenUnloading(inOnComplete, UIScreenSet.GetScreens(inScreenSet));
 
-    /// <param name="inForceCheck">Also asks for the screens that only come when somebody goes there.</param>
+    /// <param name="inForceCheck">Whether to include the screens that are only loaded when they are first opened.</param>
     public bool IsScreenSetLoaded(UIScreenSet.Type inScreenSetType, bool inForceCheck)
     {
         foreach (var type in UIScreenSet.GetScreens(inScreenSetType))

@@ -24,14 +24,14 @@ public sealed partial class UIManager : Component
     private UIHQSceneManager? mFrontendHQ;
     private SKColor mFadeColour = Theme.Ink0;
 
-    /// <summary>Screens are ticked before everything else in the interface.</summary>
+    /// <summary>Pages are updated before the rest of the interface.</summary>
     public override int FrameOrder => -10;
 
     public UIBackground UIBackground => background;
     public IReadOnlyList<UIScreen> screens => mScreens;
     public bool isReady => dialogBoxManager is { isReady: true } && navigationBars is { isReady: true };
 
-    /// <summary>The press of the pointer began on the interface; kept until it is lifted.</summary>
+    /// <summary>Whether the current press of the pointer began on the interface.</summary>
     public bool isPointerOverUIObject => Input.PointerOverUI;
 
     /// <summary>Builds the manager with the backdrop below the screens and the fades above them.</summary>
@@ -67,7 +67,10 @@ public sealed partial class UIManager : Component
         mTutorialWipe = Node.FirstBelow<UITutorialScreenWipe>();
     }
 
-    /// <summary>Its game is over: it only stands there until the next page covers it.</summary>
+    /// <summary>
+    /// Whether the page belongs to a game that is being left. It isn't updated
+    /// any more, and only stays visible until the next page covers it.
+    /// </summary>
     private bool IsPageOver => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
 
     protected override void OnFrame()
@@ -124,7 +127,7 @@ public sealed partial class UIManager : Component
         screenFade.Repaint();
     }
 
-    /// <summary>Canvases draw over the whole screen by nature; kept for the code that asks for it.</summary>
+    /// <summary>Does nothing, because canvases always cover the whole screen. Kept for the code that calls it.</summary>
     public void SetupCanvasCamera(Canvas inCanvas) { }
 
     public static void RegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Add(inInfo);

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>A map that can be dragged and glides to a place on request; on long ways it draws back for a moment.</summary>
+/// <summary>A map that can be dragged, and moves to a place on request. On long distances, it zooms out on the way.</summary>
 public class UIMapController : PointerTarget
 {
     public float lerpToPositionDuration = 1, yOffsetWhenZoomedOut = .05f, yOffset = .05f, yOffsetStartNode = .05f;
@@ -25,7 +25,7 @@ public class UIMapController : PointerTarget
     {
         mCurrentZoomLevel = initialZoom;
         scrollRect.Enabled = allowUserInput;
-        // Nobody sees it leap to its first place.
+        // Hidden until it has been moved to its first place.
         canvasGroup.Alpha = 0;
     }
 
@@ -52,7 +52,7 @@ public class UIMapController : PointerTarget
         ready?.Invoke();
     }
 
-    /// <summary>Brings a place under the centring point.</summary>
+    /// <summary>Moves the map so that a node on it is at the centring point.</summary>
     public void CenterOnNode(Node inNode, bool inAnimate, bool offsetForStartNode = false, Action? onFinishAction = null)
     {
         if (!mIsReady)
@@ -87,7 +87,7 @@ public class UIMapController : PointerTarget
 
     protected override void OnFrame()
     {
-        // While it glides, touches go past the map.
+        // The map ignores touches while it moves.
         canvasGroup.CatchesTouches = !mHasInput && !IsAnimating;
         mXposition.Update();
         mYposition.Update();
@@ -113,7 +113,7 @@ public class UIMapController : PointerTarget
         static float Share(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
     }
 
-    /// <summary>Draws back on the first half of the way and comes near again on the second.</summary>
+    /// <summary>Zooms out on the first half of the way, and in again on the second.</summary>
     private void Travel(float way)
     {
         var back = way < .5f ? EasingUtility.OutSin(0, 1, way * 2) : 1 - EasingUtility.InSin(0, 1, (way - .5f) * 2);

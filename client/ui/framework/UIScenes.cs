@@ -5,7 +5,7 @@ public static class UIScenes
 {
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
-    // What stands in front of what.
+    // The order in which the layers are drawn: higher ones are in front.
     public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Payouts = 25, Tutorial = 30, Fade = 40, Blocker = 50;
 
     private static readonly Dictionary<string, Type> ScreenClasses = ClassesOf(typeof(UIScreen));
@@ -16,7 +16,7 @@ public static class UIScenes
     private static Dictionary<string, Type> ClassesOf(Type type) => typeof(UIScenes).Assembly.GetTypes()
         .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
 
-    /// <summary>Every page of the game's flow. What guides a newcomer lies over them and is none.</summary>
+    /// <summary>All screens that are pages. Those of the tutorial aren't: they lie over the pages.</summary>
     public static IEnumerable<UIScreenType> Pages => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
 
     public static void Register()
@@ -43,7 +43,7 @@ public static class UIScenes
         });
     }
 
-    /// <summary>Pages that have no place in the game's flow.</summary>
+    /// <summary>Pages that have no <see cref="UIScreenType"/>.</summary>
     public static IEnumerable<string> LoosePages => ScreenClasses.Keys
         .Where(name => HasLoose(name) && !ScreenClasses.Values.Any(other => other.BaseType == ScreenClasses[name])).Order(StringComparer.Ordinal);
 
@@ -76,7 +76,7 @@ public static class UIScenes
         return root;
     }
 
-    /// <summary>The fields of a laid-out element that are still empty, without those that say why.</summary>
+    /// <summary>The widget fields that an element's layout has left empty, except those that are marked with the reason.</summary>
     public static IEnumerable<string> EmptyFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)

@@ -1,4 +1,4 @@
-/// <summary>One page of the game. It stands loaded and hidden until a change of screens enters it.</summary>
+/// <summary>A page of the game. Once it has been loaded, it stays hidden until the player opens it.</summary>
 public abstract class UIScreen : UIElement
 {
     public enum NavigationButtonEvent { LetGameStateHandle, HandledByScreen }
@@ -6,14 +6,14 @@ public abstract class UIScreen : UIElement
     /// <summary>What the top bar writes beside the back button; also names the screen in the log.</summary>
     public string screenName = "";
 
-    /// <summary>Of whom <see cref="screenName"/> is said, on pages about a person.</summary>
+    /// <summary>The person with whose gender <see cref="screenName"/> has to agree; null if the page isn't about a person.</summary>
     public virtual IPerson? spokenOf => null;
 
     /// <summary>What the bars show here.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
 
-    /// <summary>How the evening stands behind this page; its frame sets it.</summary>
+    /// <summary>The view of the evening sky behind this page. Set by the page's layout.</summary>
     public SkyArt.Evening evening = SkyArt.Evening.Usual;
 
     public bool ipadBackgroundActive = true;
@@ -42,16 +42,18 @@ public abstract class UIScreen : UIElement
     public bool hideGXDropdownButtons { get; set; }
     public bool ignoreGameStateForToggleGroup => mIgnoreGameStateForToggleGroup;
 
-    /// <summary>Screens with a car in them are uncovered slowly when the player comes back.</summary>
+    /// <summary>Whether the page fades in slowly when the player comes back to it. True for pages with a car.</summary>
     public virtual bool fadesInOnReturn => false;
 
-    /// <summary>The page itself counts down to the race that the player waits for.</summary>
+    /// <summary>Whether the page itself counts down to the race that the player waits for.</summary>
     public virtual bool hasRaceClock => false;
 
-    /// <summary>What the page shows first and other cores take long for is there. Until then the one before it stays.</summary>
+    /// <summary>
+    /// Whether everything is ready that the page shows first and that other cores have to prepare. Until then, the previous page stays.
+    /// </summary>
     public virtual bool isPrepared => true;
 
-    // ---- Life ----
+    // ---- Life cycle ----
 
     public virtual void OnStart()
     {
@@ -66,7 +68,10 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnStart();
     }
 
-    /// <summary>The player comes: what the page begins with, from its sounds to the first choice. <see cref="Refresh"/> follows.</summary>
+    /// <summary>
+    /// Called when the player opens the page: plays sounds, makes the
+    /// first selection and the like. <see cref="Refresh"/> is called next.
+    /// </summary>
     public virtual void OnEnter()
     {
         Node.SetActive(true);
@@ -81,8 +86,8 @@ public abstract class UIScreen : UIElement
     }
 
     /// <summary>
-    /// Draws all that the page tells, as things stand now. Runs after <see cref="OnEnter"/> and whenever something may have
-    /// changed, so it begins nothing, forgets nothing that the player has chosen, and makes no sound.
+    /// Updates everything that the page shows. Called after <see cref="OnEnter"/> and whenever something
+    /// may have changed, so it must not start anything, reset the player's choices or play a sound.
     /// </summary>
     public virtual void Refresh()
     {
@@ -101,14 +106,14 @@ public abstract class UIScreen : UIElement
         GameUtility.SetActive(otherRootContainers, false);
     }
 
-    /// <summary>The player goes on to another page.</summary>
+    /// <summary>Called when the player goes on to another page.</summary>
     public virtual void OnExit(UIScreen? inNextScreen) { }
 
-    /// <summary>The back button is about to lead here.</summary>
+    /// <summary>Called before the back button opens this page again.</summary>
     public virtual void MarkEnterFromBackButton() { }
 
-    /// <summary>For pages that several ways open, each for another thing.</summary>
-    /// <returns>Brings back what this one is about now.</returns>
+    /// <summary>For pages that can show different things, depending on how they were opened.</summary>
+    /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
     public virtual Action? Remember() => null;
 
     public virtual void OnUpdate()
@@ -129,7 +134,7 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnUnload();
     }
 
-    /// <summary>What the page is about is over, and the one behind it knows what comes next.</summary>
+    /// <summary>Goes back to the previous page. Call when the subject of this one is gone.</summary>
     protected void StepBack()
     {
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
@@ -141,8 +146,8 @@ public abstract class UIScreen : UIElement
     public virtual NavigationButtonEvent OnCancelButton() => NavigationButtonEvent.LetGameStateHandle;
     public virtual NavigationButtonEvent OnBackButton() => NavigationButtonEvent.LetGameStateHandle;
 
-    /// <summary>The back key, before it leads away from the page.</summary>
-    /// <returns>Whether something that was open on the page has used it up.</returns>
+    /// <summary>Called when the back key is pressed, before it closes the page.</summary>
+    /// <returns>Whether the key has closed something on the page. The page itself then stays open.</returns>
     public virtual bool OnBackKey() => false;
 
     public virtual void OpenConfirmDialogBox(Action inAction) { }

@@ -1,4 +1,4 @@
-/// <summary>Continue is refused as long as a text that must be filled is empty.</summary>
+/// <summary>A page that shows an error as long as a required text field is empty.</summary>
 public class UIScreenGatedFlow : UIScreen
 {
     public sealed class SpecificGameStateTogglesToGate { public int togglesToGate; }

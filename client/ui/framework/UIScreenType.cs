@@ -38,7 +38,7 @@ public enum UIScreenType
     [UIScreen(Temporary)] BenchmarkScreen, [UIScreen(Temporary)] FixPartsScreen, [UIScreen(Temporary)] PartRevealScreen,
 }
 
-/// <summary>Permanent screens come with their set; temporary ones when somebody goes there.</summary>
+/// <summary>Permanent screens are loaded with their set, temporary ones when they are first opened.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribute
 {
@@ -52,7 +52,7 @@ public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribu
     public static LoadType Of(UIScreenType type) => Types.GetValueOrDefault(type, Permanent);
 }
 
-/// <summary>Names screens that have to be loaded together with a value.</summary>
+/// <summary>The screens that have to be loaded together with this one.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class UIScreenRequiredAttribute(params UIScreenType[] types) : Attribute
 {
@@ -62,7 +62,7 @@ public sealed class UIScreenRequiredAttribute(params UIScreenType[] types) : Att
         typeof(UIScreenType).GetField(type.ToString())?.GetCustomAttribute<UIScreenRequiredAttribute>()?.screenTypes ?? [];
 }
 
-/// <summary>Screens that come and go together.</summary>
+/// <summary>The sets of screens that are loaded and unloaded together.</summary>
 public static class UIScreenSet
 {
     public enum Type { Boot, Login, Core, Frontend, Simulation, Tutorial, Count, NotSet }

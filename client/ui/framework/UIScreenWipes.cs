@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Sweeps over everything; under its cover the screens change.</summary>
+/// <summary>A wipe that covers everything while the page changes below it.</summary>
 public abstract class UIScreenWipeBase : UIElement
 {
     private UIScreenType mTargetScreenType = UIScreenType.None;
@@ -28,7 +28,7 @@ public abstract class UIScreenWipeBase : UIElement
         }));
         mAnimator.DefaultState = "Sweep";
 
-        // Also when something switches the wipe off in mid-sweep: a change that was asked for must happen.
+        // Always, because the requested change must happen even if the wipe is switched off halfway.
         mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
     }
 
@@ -36,7 +36,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     public void Play(UIScreenType inTargetScreenType, Action? inOnScreenChanging)
     {
-        // Already on its way out: it has to come in again, or the change never happens.
+        // If the wipe is already uncovering the page, it has to start again: otherwise the change would never happen.
         if (mIsActive && mAnimator.Time >= .5f) Node.SetActive(false);
         mTargetScreenType = inTargetScreenType;
         mOnScreenChange = inOnScreenChanging;
@@ -59,7 +59,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected override void OnDeactivate()
     {
-        // The animator's last moment runs after this: keep the target for it.
+        // If the page hasn't changed yet, the animator does that right after this call, and still needs the target.
         if (mAnimator.Time >= .5f) Reset();
         mIsActive = false;
     }
@@ -92,7 +92,7 @@ public abstract class UIScreenWipeBase : UIElement
     }
 }
 
-/// <summary>One of those that any change may use.</summary>
+/// <summary>A wipe for any change of page. One of them is picked at random.</summary>
 public abstract class UIScreenWipe : UIScreenWipeBase
 {
     protected override void OnActivate()

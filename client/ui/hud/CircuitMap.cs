@@ -60,7 +60,7 @@ public class CircuitMap : UIElement
     {
         if (_line == null || _bounds.IsEmpty) return;
 
-        // Crowds and skies are too lively to read a line on.
+        // Darkens the background, because the line would be hard to see on crowds and sky.
         canvas.Fill(rect, Theme.Ink1.Alpha(.55f), Theme.PanelCorner);
         var (scale, x, y) = Fit(rect);
         using var shown = new SKPath(_line);

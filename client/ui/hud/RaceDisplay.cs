@@ -10,10 +10,10 @@ public static class RaceDisplay
         set => Services.Current.ShownRace = value;
     }
 
-    /// <summary>A match has its cars on the grid before its flag is told.</summary>
+    /// <summary>The race on show; null if there is none. An online race counts as soon as its cars are on the grid, before its first flag.</summary>
     public static IRaceView? Race => Shown ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
-    /// <summary>Seconds since the last frame in which the race could be watched: none while it stands still behind its menu or a lesson.</summary>
+    /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
     public static float Passed => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
 
     /// <summary>Seconds that the race has gone on since the last frame.</summary>
@@ -21,20 +21,23 @@ public static class RaceDisplay
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 
-    /// <summary>With both own cars home, the winner is what there is to see. One that gave up is home when all before it are.</summary>
+    /// <summary>
+    /// The winner, whom the camera shows once the player's cars have finished; null
+    /// before that. A retired car counts as finished when all cars ahead of it have.
+    /// </summary>
     public static ICarView? WinnerToSee(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ PictureAt: not null } winner, ..] ? winner : null;
 
-    /// <summary>One of the first races, in which somebody leads the player by the hand.</summary>
+    /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
     public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
-    /// <summary>The very first one, which runs by a script.</summary>
+    /// <summary>Whether this is a new player's first race, which is scripted.</summary>
     public static bool IsScripted => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
-    /// <summary>For who races with points, money or the honour at stake.</summary>
+    /// <summary>The game mode, which tells if the cars race for points, for money or for neither.</summary>
     public static GameModes Mode => Shown != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
-    /// <summary>Newcomers read levels in words where others read figures.</summary>
+    /// <summary>Whether the player is new, and sees levels in words where others see figures.</summary>
     public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
@@ -44,29 +47,29 @@ public static class RaceDisplay
     /// <summary>What a place pays.</summary>
     public static string Prize(int thousands) => GameUtility.Cash(thousands, true);
 
-    /// <summary>The same in points. At the top a place can cost some.</summary>
+    /// <summary>What a place brings in points, always with a sign, because in the top tier a place can cost points.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
-    /// <summary>What so much is missing of still counts as a lap: a little care makes up for it.</summary>
+    /// <summary>How much further tyres go with a little care. If only that much is missing for another whole lap, the lap counts.</summary>
     private const float Stretch = 1.04f;
 
-    /// <summary>That tyres last for.</summary>
+    /// <summary>How many whole laps tyres last.</summary>
     public static int WholeLaps(float laps) => (int)Math.Max(0, laps * Stretch);
 
-    /// <summary>How many laps tyres last: how they are driven decides the rest.</summary>
+    /// <summary>How many laps tyres last, as a range, because it depends on how they are driven.</summary>
     public static string LapRange(float laps)
     {
         var most = WholeLaps(laps);
         return most < 2 ? $"{most}" : $"{LeastOf(most)} - {most}";
     }
 
-    /// <summary>The same with its unit.</summary>
+    /// <summary>How many laps tyres last, as a range with its unit.</summary>
     public static string Laps(float laps) => WholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.With(Texts.LapsOf, LapRange(laps));
 
-    /// <summary>What the set on a car still does.</summary>
+    /// <summary>How many more laps the car's current tyres last.</summary>
     public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
 
-    /// <summary>Rounded down. Some shares are a hair less than they say: .53 would be 52.</summary>
+    /// <summary>Rounded down, but not because of a tiny rounding error: otherwise .53 would be 52.</summary>
     public static int WholePercent(float share) => (int)(share * 100 + .001f);
 
     /// <summary>The low end of a range.</summary>
@@ -82,10 +85,12 @@ public static class RaceDisplay
     /// <summary>A gap or a running clock, written like the lap times beside it.</summary>
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
-    /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
+    /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>
     public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
 
-    /// <summary>Gaps are measured at different moments: nobody is shown nearer to the leader than the cars before him.</summary>
+    /// <summary>
+    /// Seconds; null if unknown. Gaps are measured at different moments, so a car never gets a smaller one than the cars ahead of it.
+    /// </summary>
     public static float? GapToLeader(IRaceView race, ICarView car)
     {
         var gap = car.GapToLeader;
@@ -93,7 +98,7 @@ public static class RaceDisplay
         return gap;
     }
 
-    /// <param name="seconds">To the leader, as they are to be shown.</param>
+    /// <param name="seconds">The gap to the leader, from <see cref="GapToLeader"/>.</param>
     /// <param name="exactly">To the thousandth.</param>
     public static string Gap(int position, float? seconds, bool exactly = false) =>
         position == 1 ? Localisation.Localise(Texts.Leader) : Gap(seconds, exactly);
@@ -101,7 +106,7 @@ public static class RaceDisplay
     /// <summary>To any other car.</summary>
     public static string Gap(float? seconds, bool exactly = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !exactly) : "-";
 
-    /// <summary>Two places behind the point, always with a sign, but for the little below nothing that rounds to it.</summary>
+    /// <summary>With two decimals and always with a sign, except for values just below zero, which are shown as 0.00.</summary>
     public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 

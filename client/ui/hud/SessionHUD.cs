@@ -1,8 +1,8 @@
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// What lies over the race: who is where, what the player's cars can do, and what race control and the radio say. It reads
-/// the race and gives orders, but owns nothing of it.
+/// The display over the race: the standings, the controls for the player's cars, and the messages from race
+/// control and the radio. It reads the state of the race and gives orders, but keeps none of that state itself.
 /// </summary>
 public class SessionHUD : UIScreen, IGridLights
 {
@@ -15,7 +15,7 @@ public class SessionHUD : UIScreen, IGridLights
     public UICommentaryFeedWidget commentaryWidget;
     public UISessionDriverWidget[] sessionDriverWidgets = [];
 
-    /// <summary>Where both cars' consoles stand: a newcomer is pointed to them.</summary>
+    /// <summary>The node that holds the consoles of both cars, for the tutorial to point at.</summary>
     public Node consoles => sessionDriverWidgets[0].Node.Parent!;
 
     public UISessionHeaderWidget header;
@@ -30,18 +30,18 @@ public class SessionHUD : UIScreen, IGridLights
     public UISessionTargetWidget sessionTargetWidget;
     public CircuitMap map;
 
-    /// <summary>Lies over the cars while they are put where they belong.</summary>
+    /// <summary>Hides the cars while they are moved to where they belong.</summary>
     public Graphic cover;
     public Node lastLapAnimation;
     public Label fullScreenTitle;
     public UIDriverPanelManager driverPanelManager;
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
 
-    /// <summary>To the results at once, when the own cars are home and no other player still drives.</summary>
+    /// <summary>Goes to the results at once. Shown in races without other players, when the player's cars have finished.</summary>
     public Button continueButton;
     public ChatWidget chat;
 
-    /// <summary>The buttons' upper edge, what stands right of the chat's, and where the map ends.</summary>
+    /// <summary>The top edge of the buttons, the width of those to the right of the chat's, and where the space below the map begins.</summary>
     private const float Edge = 16, BesideChat = 3 * 56, BelowMap = 204;
 
     private Node mControl = null!, mFeed = null!, mButtons = null!;
@@ -86,12 +86,12 @@ public class SessionHUD : UIScreen, IGridLights
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
-            // In narrow windows the choice of smileys lies over lap and weather.
+            // In narrow windows, the smileys to choose from have to open on top of lap and weather.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        // Over what the radio says of the second car's result.
+        // Above the radio message on the second car's result.
         ui.Main(out continueButton, Texts.Continue).FootRight(16, 212, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
@@ -142,7 +142,7 @@ public class SessionHUD : UIScreen, IGridLights
     public override void OnEnter()
     {
         base.OnEnter();
-        // From his friends' room the way back would lead whoever has left their race before its empty picture.
+        // Not added to the back stack: otherwise, a player who has left a race with friends could go back from the room to the race's empty picture.
         dontAddToBackStack = true;
         if (RaceDisplay.Shown == null && Game.IsActive())
         {
@@ -163,7 +163,10 @@ public class SessionHUD : UIScreen, IGridLights
         newWeatherWidget.Setup();
     }
 
-    /// <summary>Whoever has no championship yet is being shown round.</summary>
+    /// <summary>
+    /// Whether the player can use the buttons for chat, camera and menu. He
+    /// can't before his first championship, while the tutorial guides him.
+    /// </summary>
     private static bool IsFreeToLook => RaceDisplay.Shown != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionship;
 
@@ -189,15 +192,15 @@ public class SessionHUD : UIScreen, IGridLights
         (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRest: true });
 
-        // Whoever sees the whole track needs no small picture of it, and reads names on it.
+        // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
         var near = Camera is not { type: SessionCameraController.Behaviour.Static };
         map.SetActive(near);
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        // The panel for the second car's stop would leave half of the rival's points.
+        // Hides the points of the player's team and its rival while the panel for the second car's stop is open, because it would cover half of them.
         var hidesRival = driverPanelManager.pitSelectionPanel[^1].isOn;
-        // They may be a second old when they come back.
+        // The points are only updated once a second, so they are updated now that they appear again.
         if (!hidesRival && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
         rivalStandings.Node.Rect.Fade = hidesRival ? 0 : 1;
         var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
@@ -206,7 +209,7 @@ public class SessionHUD : UIScreen, IGridLights
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);
-        // The last one is told across the picture, and leaves less room for the rest.
+        // The last lap is announced across the screen, which leaves less room for what is placed next.
         if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         KeepCarInSight();
         SetTargetToWinnerVehicle(race);
@@ -214,7 +217,10 @@ public class SessionHUD : UIScreen, IGridLights
         newWeatherWidget.UpdateWeather();
     }
 
-    /// <summary>A fourth banner would cover the followed car: flags come first, then what is being read, and the others wait their turn, also for the lights.</summary>
+    /// <summary>
+    /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then
+    /// notices that are already on screen. The others wait their turn, and all of them wait for the grid lights.
+    /// </summary>
     private void KeepCarInSight()
     {
         var room = gridLights.Node.ActiveSelf ? 0 : lastLapAnimation.ActiveSelf ? 2 : 3;
@@ -231,7 +237,7 @@ public class SessionHUD : UIScreen, IGridLights
         SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScripted ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
-    /// <summary>The words cross the picture once and make room again.</summary>
+    /// <summary>Shows words that cross the screen once and then disappear.</summary>
     public void SetFullScreenAnimationState(FullScreenAnimationState state)
     {
         lastLapAnimation.SetActive(state != FullScreenAnimationState.None);
@@ -254,11 +260,11 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Keys ----
 
-    /// <summary>Closes all that is open, unread words from the pit wall too, and otherwise opens the menu.</summary>
+    /// <summary>Closes everything that is open, unread radio messages included. If nothing is, opens the menu.</summary>
     public override bool OnBackKey()
     {
         if (RaceDisplay.IsTutorial) return true;
-        // What waits behind a planned stop hasn't been seen yet.
+        // Messages that are hidden while a stop is being planned haven't been seen yet, so they stay.
         var words = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.ActiveSelf).ToArray();
         if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
         else if (!driverPanelManager.isDeciding && words.Length == 0) optionsMenu.Show();
@@ -275,11 +281,11 @@ public class SessionHUD : UIScreen, IGridLights
     internal static SessionCameraController? Camera =>
         RaceDisplay.Shown == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
-    /// <summary>None while another camera is on.</summary>
+    /// <summary>Null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
-    /// <summary>From so far away that cars wear plates with their places, names over them would be one sign too many.</summary>
+    /// <summary>Whether the camera is so far away that the cars have plates with their places. Name labels over those would be too much.</summary>
     private static bool ShowsPlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { showsIcons: true };
 
     /// <summary>0 close to the car, 1 far away.</summary>
@@ -292,19 +298,19 @@ public class SessionHUD : UIScreen, IGridLights
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>There is nothing to see of a car that stands in its garage for good.</summary>
+    /// <summary>Moves the camera on when the followed car has stopped for good, because there is nothing more to see of it.</summary>
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float farewell = 2;
         var stopped = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 });
-        // Each of them is looked at for that long, also right after the other one.
+        // Each stopped car is shown for that long, even right after the other one.
         if (stopped != mStopped) (mStopped, mStoppedFor) = (stopped, 0);
         else if (stopped != null && (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }
 
-    // ---- What others ask ----
+    // ---- Used by other classes ----
 
-    /// <summary>The race stands still behind the menu, where nobody else takes part in it.</summary>
+    /// <summary>Whether the menu is open, which pauses a race without other players.</summary>
     public bool isPaused => optionsMenu.Node.ActiveSelf;
 
     /// <summary>Opens the choice of engine mode for a car.</summary>

@@ -1,4 +1,4 @@
-/// <summary>Sound, and the way out of a race.</summary>
+/// <summary>The menu of a race: sound, vibration, and leaving the race.</summary>
 public class SessionHUDOptionsMenu : UIElement
 {
     public Button closeButton, resumeButton, forfeitRaceButton, confirmForfeitButton, cancelForfeitButton;
@@ -118,7 +118,10 @@ public class SessionHUDOptionsMenu : UIElement
         UIGame.Current.PlaySound("screenTransition");
     }
 
-    /// <summary>Other players still meet the cars of whoever leaves them, and find them in the results. Cars that are out can't retire once more.</summary>
+    /// <summary>
+    /// Tells the player what leaving means. Among other players, his cars race on
+    /// and count in the results; otherwise they retire, unless they are already out.
+    /// </summary>
     private void SayWhatItMeans()
     {
         var areOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOut) == true;
@@ -131,7 +134,7 @@ public class SessionHUDOptionsMenu : UIElement
     private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
         && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
-    /// <summary>Races without a fee can't cost it.</summary>
+    /// <summary>Shows the entry fee that the player loses by leaving, if he has paid one.</summary>
     private void ShowFees()
     {
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
@@ -175,7 +178,7 @@ public class SessionHUDOptionsMenu : UIElement
         else HideForfeitMenu();
     }
 
-    /// <summary>Asked again: the last lap may have begun meanwhile.</summary>
+    /// <summary>Checks again if the player may leave, because the last lap may have begun meanwhile.</summary>
     private void ConfirmForfeitRaceButton()
     {
         var leaves = CanForfeit;

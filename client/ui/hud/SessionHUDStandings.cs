@@ -1,4 +1,4 @@
-/// <summary>The order of the race: by driver, by team, and what the player's cars may do to each other.</summary>
+/// <summary>The board with the order of the race, by driver and by team, and with the orders between the player's cars.</summary>
 public class SessionHUDStandings : UIElement
 {
     public enum Mode { Normal, FormulaE }
@@ -13,7 +13,7 @@ public class SessionHUDStandings : UIElement
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
 
-    /// <summary>Each kind of racing has rows of its own; one of them is the drivers' page.</summary>
+    /// <summary>The rows for normal and for electric races. One of the two is the drivers' page.</summary>
     public Node standingsRoot, standingsRootFormulaE;
     public SessionHUDStrategyEntry strategyEntry;
     public SessionHUDStandingsEntry[] driverEntry = [];
@@ -61,7 +61,7 @@ public class SessionHUDStandings : UIElement
 
     private const float driverRow = 44, teamRow = 58, belowTeam = 64, belowTabs = 104, foot = 8;
 
-    /// <summary>They share the height, so that a low window shows them all.</summary>
+    /// <summary>Adds rows that share the height of the board, so that all of them fit into a low window.</summary>
     private static T[] Rows<T>(Ui column, int count) where T : UIElement, new()
     {
         var rows = column.Many<T>(count);
@@ -69,8 +69,8 @@ public class SessionHUDStandings : UIElement
         return rows;
     }
 
-    /// <summary>Few rows stay as high as they are best read, and leave the rest of the board free.</summary>
-    /// <returns>Whether they do.</returns>
+    /// <summary>Shows <paramref name="count"/> rows. If they are few, they keep the given height and leave the rest of the board free.</summary>
+    /// <returns>Whether the rows are few enough for that.</returns>
     private static bool ShowRows(UIElement[] rows, int count, float height)
     {
         const float room = 560;
@@ -99,7 +99,7 @@ public class SessionHUDStandings : UIElement
         var isSimple = RaceDisplay.IsTutorial || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!isSimple);
         driversContainer.Rect.Fill(0, isSimple ? belowTeam : belowTabs, 0, foot);
-        // The other pages can need the whole board.
+        // Only the drivers' page can have a shorter board: the other pages may need all of it.
         if (isSimple && hasRoom) Node.Rect.AlongTop(belowTeam + cars * driverRow + foot);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
@@ -140,7 +140,7 @@ public class SessionHUDStandings : UIElement
 
     private readonly int[] mOrder = new int[mostCars];
 
-    /// <summary>The consoles tell a new place at once, and so must the board.</summary>
+    /// <summary>Whether the order has changed since the last call. The consoles show a new place at once, so the board has to, too.</summary>
     private bool HasNewOrder()
     {
         if (RaceDisplay.Race is not { } race) return false;
@@ -171,7 +171,10 @@ public class SessionHUDStandings : UIElement
     private readonly List<Team> mTeams = [];
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
-    /// <summary>Each team by the points it would take now, in races for money by the money; level teams by their better car.</summary>
+    /// <summary>
+    /// Orders the teams by the points that they would get now, or by the
+    /// money in races for money. With equal points, the better car decides.
+    /// </summary>
     private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lowestPoints, bool initial)
     {
         mTeams.Clear();
@@ -240,13 +243,13 @@ public class SessionHUDTeamEntry : UIElement
         _team = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        // Only the own team's row has a sum beside its name.
+        // Only the row of the player's team has its points beside the name.
         _names.Rect.Fill(70, 0, first.IsPlayers ? 84 : 8);
         pointsLabel.Text = !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
 
-/// <summary>Which of the player's cars goes first, and what each of them has planned.</summary>
+/// <summary>The orders between the player's cars, and the strategy of each of them.</summary>
 public class SessionHUDStrategyEntry : UIElement
 {
     public Toggle driver1PriorityButton, driver2PriorityButton, equalPriorityButton;

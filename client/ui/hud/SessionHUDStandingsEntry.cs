@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>What a row of the board lies on. Highlighted ones wear their team's colour.</summary>
+/// <summary>The background of a row on the board. Highlighted rows have the colour of their team.</summary>
 public sealed class BoardRowLook : Graphic
 {
     public BoardRowLook() => CatchesTouches = true;
@@ -8,19 +8,19 @@ public sealed class BoardRowLook : Graphic
     public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Highlighted { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>A car of the team that the player measures himself with.</summary>
+    /// <summary>Whether the row belongs to the player's rival.</summary>
     public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The team's colour makes room for a sign.</summary>
+    /// <summary>Whether there is an icon in place of the stripe in the team's colour.</summary>
     public bool HasSign { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Places behind this line take nothing home.</summary>
+    /// <summary>Whether this is the last place that scores, which has a clearer line below it.</summary>
     public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Under the place that the sponsor asks for.</summary>
+    /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
     public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>For a place that brings nothing, and for whoever is out.</summary>
+    /// <summary>The text colour for places that bring nothing, and for cars that are out.</summary>
     public SKColor Faint => Highlighted ? Theme.Bone2 : Theme.Bone3;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -36,7 +36,9 @@ public sealed class BoardRowLook : Graphic
         if (TargetLine is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 
-    /// <summary>The same behind his cars on the board and behind his team beside the player's.</summary>
+    /// <summary>
+    /// Paints the background for the rival, both behind his cars on the board and behind his team in <see cref="UIRivalStandings"/>.
+    /// </summary>
     public static void MarkRival(SKCanvas canvas, SKRect rect)
     {
         var colour = TeamColours.instance.rivalColour.carColor;
@@ -44,7 +46,7 @@ public sealed class BoardRowLook : Graphic
     }
 }
 
-/// <summary>One car on the board. A press looks at it. Other boards ask for other details.</summary>
+/// <summary>One car on the board. Pressing it makes the camera follow the car. Derived classes show other details.</summary>
 public class SessionHUDStandingsEntry : UIElement
 {
     public enum HighlightMode { PlayerDrivers, CameraTarget }
@@ -131,7 +133,7 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
-            // With its sign it is long: a plate would take the name's room.
+            // An amount of money is long, and a plate round it would take the name's room.
             row.Text(out exhibitionLabel, "", Cut.LiveS).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
         ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
@@ -144,14 +146,14 @@ public class SessionHUDStandingsEntry : UIElement
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
     }
 
-    /// <summary>Under the driver's, where rows are high enough for two lines.</summary>
+    /// <summary>Shows or hides the team's name under the driver's. Rows need to be high enough for two lines.</summary>
     public void ShowTeamName(bool shown)
     {
         teamNameLabel.SetActive(shown);
         mNames.Rect.Fill(46, shown ? 3 : 0, mFigures, shown ? 20 : 0);
     }
 
-    /// <summary>A name and what its place brings need the room that a short gap leaves.</summary>
+    /// <summary>If a gap is short, gives its room to the driver's name and to what his place brings.</summary>
     protected override void OnLateFrame()
     {
         var width = mPoints.Length > 0 ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
@@ -182,7 +184,7 @@ public class SessionHUDStandingsEntry : UIElement
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
-    /// <summary>What the place brings an own car, in points or money.</summary>
+    /// <summary>Shows what the place brings to one of the player's cars, in points or money.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)
     {
         // Beside exact figures there is no room for it.
@@ -211,7 +213,7 @@ public class SessionHUDStandingsEntry : UIElement
         fanBoost.SetActive(isBoosted && !vehicle.IsPlayers);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // Own rows are full of their points: theirs stands in place of the team's colour.
+        // The rows of the player's cars also have points, so their icon takes the place of the stripe in the team's colour.
         var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
         ownSign.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
         ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isBoosted || isFollowed));
@@ -246,13 +248,13 @@ public class SessionHUDStandingsEntry : UIElement
     }
 }
 
-/// <summary>A car whose battery has to last.</summary>
+/// <summary>The row of an electric car, with the charge of its battery.</summary>
 public sealed class SessionHUDElectricEntry : SessionHUDStandingsEntry
 {
     public SessionHUDElectricEntry() => (driverNameType, showsBattery) = (DriverNameType.Abbreviated, true);
 }
 
-/// <summary>An own car beside its orders, where there is room for exact figures.</summary>
+/// <summary>The row of one of the player's cars beside its orders, where there is room for exact figures.</summary>
 public sealed class SessionHUDOwnEntry : SessionHUDStandingsEntry
 {
     public SessionHUDOwnEntry() =>

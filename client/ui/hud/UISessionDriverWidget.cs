@@ -1,8 +1,8 @@
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// One of the player's cars: how tyres, fuel and car hold out, and the orders it takes. Whatever belongs to it for a
-/// while stands above it, the nearest thing last.
+/// The console of one of the player's cars: the state of tyres, fuel and car, and
+/// the buttons for its orders. Panels and messages about the car open above it.
 /// </summary>
 public class UISessionDriverWidget : UIElement
 {
@@ -10,7 +10,10 @@ public class UISessionDriverWidget : UIElement
 
     private const float secondsOnWornTyres = 15;
 
-    /// <summary>Smaller steps nobody sees, but each of them is drawn.</summary>
+    /// <summary>
+    /// The smallest step by which the lap's bar moves, as a share of the
+    /// lap. Smaller ones can't be seen, but would all have to be drawn.
+    /// </summary>
     private const float LapStep = 1 / 160f;
 
     /// <summary>Between the lap's bar and the sides.</summary>
@@ -62,7 +65,7 @@ public class UISessionDriverWidget : UIElement
 
     public ICarView? vehicle { get; private set; }
 
-    /// <summary>What can stand above the console, over the cars.</summary>
+    /// <summary>Everything that can open above the console, where it covers the cars.</summary>
     public IEnumerable<Node> panels => mAbove.Children.Where(panel => panel != mRadio).Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(Ui ui)
@@ -120,7 +123,7 @@ public class UISessionDriverWidget : UIElement
             row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
-            // Nobody is called in while he stands there.
+            // Covers the pit button: a car that is in its garage can't be called in.
             new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
@@ -141,7 +144,7 @@ public class UISessionDriverWidget : UIElement
         {
             dilemmaPanel = dilemma.Panel();
 
-            // It comes by itself: whoever watches the other car's fight stays with it.
+            // This panel opens by itself, so it doesn't move the camera: the player may be watching his other car.
             dilemmaPanel.focusCamera = false;
             dilemma.Add(out dilemmaTyreInfo).At(16, 8, 95, 52);
             dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 128, 16);
@@ -158,7 +161,7 @@ public class UISessionDriverWidget : UIElement
         column.Add(out strategyRollover);
     }
 
-    // ---- With the display ----
+    // ---- Set-up and updates ----
 
     public void OnStart(SessionHUD hud, int driver)
     {
@@ -178,7 +181,7 @@ public class UISessionDriverWidget : UIElement
         for (var i = 0; i < radioMessages.Length; i++)
         {
             radioMessages[i].OnStart(panels, driver, radioMessages);
-            // Words on the result come when the flag has been seen.
+            // Messages about the result come after the chequered flag, and they are generic ones.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
         }
     }
@@ -218,12 +221,12 @@ public class UISessionDriverWidget : UIElement
         OnUpdate();
     }
 
-    /// <summary>The more orders a car takes, the less room there is for each and for the read-outs.</summary>
+    /// <summary>Lays out the console. The more buttons for orders a car has, the less room there is for each of them and for the read-outs.</summary>
     private void Arrange()
     {
         mWidth = Node.Rect.Width;
         const float head = 108, readOuts = 156, lapTimes = 60, edge = 16, signs = 44;
-        // Three signs one above the other need no room for words.
+        // With a button for each energy mode, there are only icons in this column, so it can be narrow.
         var slim = ersWidget.Node.ActiveSelf && ersWidget.showsModes ? signs + 8 : 0;
         var orders = modesContainer.Children.Count(child => child.ActiveSelf) - (slim > 0 ? 1 : 0);
         var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge - slim) / orders - 8, 52, 64));
@@ -231,7 +234,7 @@ public class UISessionDriverWidget : UIElement
         var gap = mIsNarrow ? 6 : 8;
         var right = (order + gap) * orders + slim + edge;
         lapTimeInfo.SetVisibility(mWidth - head - right >= readOuts + lapTimes);
-        // It has told nothing while there was no room for it.
+        // The lap times weren't updated while they were hidden, so refresh them now.
         mTimeUntilNextRefresh = 0;
         mHead.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
@@ -249,7 +252,7 @@ public class UISessionDriverWidget : UIElement
         {
             mPosition = car.Position;
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
-            // The gap is to somebody else now.
+            // The gap is to another car now, so it is updated at once.
             mTimeUntilNextRefresh = 0;
         }
         mTimeUntilNextRefresh -= Clock.Delta;
@@ -257,7 +260,7 @@ public class UISessionDriverWidget : UIElement
         ShowEnergyOrPitLane(car.IsInPitLane);
         var hadEnergy = ersWidget.isActive;
         ersWidget.UpdateWidget();
-        // The other orders take its room.
+        // Lay out the console again, because the room for the other buttons has changed.
         if (ersWidget.isActive != hadEnergy) mWidth = 0;
         pitProgressPanel.OnUpdate();
 
@@ -268,17 +271,17 @@ public class UISessionDriverWidget : UIElement
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
         mPitEntry.SetActive(driverActions.Node.ActiveSelf && new NextStop(race, car).IsOpen);
         UpdateState(car);
-        // News waits while a stop is being planned: above the crew's panel it would cover what race control says.
+        // Radio news waits while a stop is being planned: above the panel for that, it would cover race control's messages.
         var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
         foreach (var message in radioMessages) message.SetActive(message.isShown && !(plansStop && message.isNews));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
-        // Last: it makes room for whatever has just opened.
+        // Has to come last, because it makes room for a panel that has just opened.
         strategyRollover.OnUpdate();
     }
 
-    /// <summary>In the pit lane time is what counts.</summary>
+    /// <summary>In the pit lane, shows the time spent there in place of fuel or battery.</summary>
     private void ShowEnergyOrPitLane(bool inPitLane)
     {
         pitLaneInfo.SetVisibility(inPitLane);
@@ -289,7 +292,7 @@ public class UISessionDriverWidget : UIElement
 
     private static bool IsElectric => RaceDisplay.Race is { IsElectric: true };
 
-    /// <summary>Nothing has to last then, so there is nothing to order or to spare.</summary>
+    /// <summary>Whether this is qualifying: tyres, fuel and car needn't last, so there are no orders to give.</summary>
     private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;
@@ -351,7 +354,10 @@ public class UISessionDriverWidget : UIElement
         mHud.driverPanelManager.CloseOf(selectedDriverID);
     }
 
-    /// <summary>Who is home can still lose a place to a car that comes in with less time.</summary>
+    /// <summary>
+    /// Shows the car's place, or that it is out. The place is updated after the finish,
+    /// too, because a car that comes in later, but with less time, can still take it.
+    /// </summary>
     private void ShowResult()
     {
         var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
@@ -379,7 +385,7 @@ public class UISessionDriverWidget : UIElement
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
-    /// <summary>The choice has closed by itself.</summary>
+    /// <summary>Refreshes the console at once. Call when the panel for driving style or engine mode has closed.</summary>
     public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
 
     private void OnTraits()
@@ -399,7 +405,7 @@ public class UISessionDriverWidget : UIElement
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>Who drives on ruined tyres is asked once per set whether that is meant.</summary>
+    /// <summary>Asks the player about a car that has been on worn-out tyres for a while, once for each set.</summary>
     private void UpdateDilemma(IRaceView race, ICarView car)
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
@@ -430,7 +436,8 @@ public class UISessionDriverWidget : UIElement
         var asksForStop = RadioMessagesManager.AsksForStop(source);
         if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
-        // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
+        // Calls to the pits always take the place for tyre messages, so that they
+        // don't replace news: when the rain ends, both come at the same moment.
         radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isAnswer: source == RadioMessagesManager.Source.NextLap);
     }
@@ -441,7 +448,7 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,
-        // Whoever waited for his team-mate has just stopped; "Pit" would call him in again.
+        // A car that queued behind its team-mate has just had its stop: "Pit" would look like another call.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// The steps of writing. Sentences stand in the upright cut; names, numbers, titles and buttons in the condensed one,
-/// which is set larger so that both look equal. Figures are as wide as each other in both.
+/// The text styles of the interface. Sentences are set in the normal typeface; names, numbers, titles and buttons
+/// in the condensed one, which is larger so that both look the same size. All digits have the same width in both.
 /// </summary>
 public static class Cut
 {
@@ -20,7 +20,7 @@ public static class Cut
     /// <summary>Only on the screens that reveal a result.</summary>
     public static readonly TextStyle Result = Live(new(248, 248, 900, 75));
 
-    // What moves leans: live race data and running clocks.
+    // What changes while the player watches is slanted: live race data and running clocks.
     public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title) with { Lift = 0 }, Banner = Live(Board);
 
     private static TextStyle Live(TextStyle style) => style with { Lean = Theme.Lean };

@@ -1,6 +1,6 @@
 /// <summary>
-/// Shares its children out over two rows of equal height, the first half above. As many as fit side by side stand in one row,
-/// and what room is left makes them wider.
+/// Lays out its children in two rows of equal height, with the first half above.
+/// Up to three share a single row. If there is room left, they get wider.
 /// </summary>
 public sealed class TwoRows : Component
 {
@@ -37,7 +37,7 @@ public sealed class GridSlots : Component
 {
     public float Width { get; set; } = 246;
 
-    /// <summary>A few slots share the room.</summary>
+    /// <summary>The greatest width of a slot. If there are only a few, they get wider to fill the room.</summary>
     public float Widest { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float SetBack { get; set; } = 40;
@@ -83,10 +83,10 @@ internal sealed class GivesWay : Component
     }
 }
 
-/// <summary>Leaves out what matters least in low windows.</summary>
+/// <summary>Hides the least important part of a panel in low windows.</summary>
 internal sealed class DropsWhenLow : Component
 {
-    /// <summary>Set on the parent of what goes.</summary>
+    /// <summary>The part that is hidden. This component is on its parent.</summary>
     public Node What { get; set; } = null!;
 
     protected override void OnActivate() => Check();
@@ -101,7 +101,7 @@ internal sealed class DropsWhenLow : Component
 
 public static class DropExtensions
 {
-    /// <summary>The one part of a panel that low windows go without.</summary>
+    /// <summary>Hides this part of a panel in low windows.</summary>
     public static Placed Drops(this Placed placed)
     {
         placed.Node.Parent!.Add<DropsWhenLow>().What = placed.Node;
@@ -109,12 +109,12 @@ public static class DropExtensions
     }
 }
 
-/// <summary>Sun rays behind a result, and confetti in the team's colours before them.</summary>
+/// <summary>Sun rays behind a result, with confetti in the team's colours in front of them.</summary>
 public sealed class ResultSky : StillPicture
 {
     public LogoLook Team { get; set; } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
 
-    /// <summary>Confetti falls for whoever has something to celebrate.</summary>
+    /// <summary>Whether confetti falls, because there is something to celebrate.</summary>
     public bool Celebrates { get; set { field = value; Repaint(); } } = true;
 
     protected override void OnCreate() => new Ui(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
@@ -160,7 +160,7 @@ public sealed class Confetti : Graphic
     {
         if (!_sky.Celebrates) return;
 
-        // A pale piece behind a name would read as a letter of it.
+        // No pale colours: a pale piece behind a name would look like one of its letters.
         var team = _sky.Team;
         SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Ink0, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)

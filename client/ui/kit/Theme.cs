@@ -13,13 +13,13 @@ public static class Theme
     public static readonly SKColor PanelVeil = Hex("202435");
     public static readonly SKColor Disabled = Hex("262A3B");
 
-    // Text, and the surfaces that are chosen.
+    // Text, and the surfaces of chosen controls.
     public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("9B97AC");
     public static readonly SKColor ChosenTop = Hex("FFF9EE"), ChosenFoot = Hex("EBE2D3");
     public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
     public static readonly SKColor Line = Bone.WithAlpha(26), QuietLine = Bone.WithAlpha(61);
 
-    // Amber acts, and marks what has just been gained.
+    // Amber is for the main action, and marks what has just been gained.
     public static readonly SKColor AmberTop = Hex("FFC14D"), AmberFoot = Hex("FFA81F"), Amber = Hex("FFB22E");
     public static readonly SKColor AmberHoverTop = Hex("FFD47C"), AmberHoverFoot = Hex("FFBC45");
     public static readonly SKColor AmberPressTop = Hex("F0951A"), AmberPressFoot = Hex("F6A32B");
@@ -75,7 +75,7 @@ public static class Theme
     /// <summary>Whether bone text gets lost on this colour.</summary>
     public static bool IsLight(this SKColor colour) => Brightness(colour) > .25f;
 
-    /// <summary>As ground for bone text: what is too light for it gets darker.</summary>
+    /// <summary>The colour as a background for bone text: darkened if it is too light for that.</summary>
     public static SKColor UnderBone(this SKColor colour)
     {
         const float most = .21f;

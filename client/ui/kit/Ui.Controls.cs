@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public sealed partial class Ui
 {
-    /// <summary>A button. One per screen is the main one and amber; its text and icon come with <c>Label</c> and <c>Icon</c>.</summary>
+    /// <summary>A button. One on each screen is the main one, in amber. Get at its text and icon with <c>Label</c> and <c>Icon</c>.</summary>
     public Placed Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string after = "")
     {
         var placed = Put("Button", out button);
@@ -66,7 +66,7 @@ public sealed partial class Ui
         return placed.Tall(main ? 56 : 48);
     }
 
-    /// <summary>Leads to another place: a whole row that reacts, filled by the caller.</summary>
+    /// <summary>A whole area that reacts like a button, filled by the caller; usually it leads to another page.</summary>
     public Placed Press(out Button button, Action<Ui> inside, ButtonKind kind = ButtonKind.Bare)
     {
         var placed = Put("Press", out button);
@@ -117,7 +117,7 @@ public sealed partial class Ui
         return placed;
     }
 
-    /// <summary>A row, card or picture that can be the chosen one. Write its texts with <c>Ink</c> through <see cref="On"/>.</summary>
+    /// <summary>A row, card or picture that can be the chosen one. Except on a picture, its texts and icons turn dark when it is chosen.</summary>
     public Placed Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> inside)
     {
         var placed = Put("Choice", out toggle);
@@ -160,7 +160,7 @@ public sealed partial class Ui
     /// <summary>One of a few values, with an arrow at each side.</summary>
     public Placed Stepper(out UIArrowSelection selection) => Add(out selection).Size(240, 48);
 
-    /// <param name="limit">As long as an e-mail address: a whole page pasted by mistake would take minutes to measure.</param>
+    /// <param name="limit">How many characters fit, by default an e-mail address. A whole page pasted by mistake would take minutes to measure.</param>
     public Placed Input(out TextInput input, string placeholder = "", int limit = 254)
     {
         var placed = Put("Input", out input);
@@ -221,7 +221,7 @@ internal static class FaceExtensions
         return placed;
     }
 
-    /// <summary>Narrows when its row is too small, and its letters with it, but does not widen the row.</summary>
+    /// <summary>Lets a text and its letters get smaller if the row is too narrow, so that it never widens the row.</summary>
     internal static Placed Giving(this Placed placed)
     {
         placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;

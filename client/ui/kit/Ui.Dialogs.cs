@@ -74,7 +74,7 @@ public sealed class DialogFrame
     /// <summary>What stands between title and buttons.</summary>
     public Ui Content => _column;
 
-    /// <summary>A picture at the head, before the evening, that sinks into the box.</summary>
+    /// <summary>A picture at the top, in front of an evening sky that fades into the box.</summary>
     public Placed Picture(Action<Ui> inside, float height = 208)
     {
         var field = Panel.Box(inside, "Picture").Along(height).Loose();
@@ -104,7 +104,7 @@ public sealed class DialogFrame
     }
     public Placed Title(string text, bool centred = false) => Title(out _, text, centred);
 
-    /// <summary>It stands like the title above it.</summary>
+    /// <summary>Sentences, which are centred if the title above them is.</summary>
     public Placed Body(out Label label, string text = "")
     {
         var body = _column.Body(out label, text);
@@ -130,7 +130,7 @@ public sealed class DialogFrame
     /// <summary>One amber button over the whole width.</summary>
     public Placed Action(out Button button, string text = "")
     {
-        // A dialog of a set height has its room already, and of two such buttons only the first stands below the text.
+        // Leave some space below the text. A dialog with a set height has space anyway, and a second button isn't right below the text.
         if (_fits && !_hasAction) _column.Space(4);
         _hasAction = true;
         PushDown();
@@ -163,7 +163,7 @@ public sealed class DialogButtons(Ui row, float half)
     public Placed Danger(string text = "") => row.Danger(out _, text).AtLeast(half).Tall(48);
 }
 
-/// <summary>Three leaning lamps that light up in turn, once it has taken a third of a second.</summary>
+/// <summary>Three slanted lamps that light up in turn, once the player has waited for a third of a second.</summary>
 internal sealed class WaitingLook : Graphic
 {
     public const float Pause = .35f;

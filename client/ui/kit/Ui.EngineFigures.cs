@@ -1,6 +1,6 @@
 public sealed partial class Ui
 {
-    /// <summary>What an engine is worth, each number behind its sign.</summary>
+    /// <summary>The figures of an engine, each one after its icon.</summary>
     public void EngineFigures(out Label topSpeed, out Label reliability, out Label fuelEfficiency, bool large = false)
     {
         Figure("speed", out topSpeed);

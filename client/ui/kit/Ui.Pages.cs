@@ -1,6 +1,6 @@
 public sealed partial class Ui
 {
-    /// <summary>Where everything of a page stands; it glides in when the page is entered.</summary>
+    /// <summary>Creates the node that holds everything on a page, and that glides in when the page is entered.</summary>
     private Ui NewPage(SkyArt.Evening evening)
     {
         if (Node.Get<UIScreen>() is { } screen) screen.evening = evening;
@@ -30,7 +30,7 @@ public sealed partial class Ui
     public void RaceOverlay(Action<RacePage> inside) => inside(new RacePage(NewPage(SkyArt.Evening.Usual)));
 }
 
-/// <summary>What all pages have: places of their own and the buttons at the bottom right.</summary>
+/// <summary>What all pages have: elements with a position of their own, and the buttons at the bottom right.</summary>
 public abstract class Page(Ui ui)
 {
     private Ui? _actions;
@@ -51,7 +51,7 @@ public abstract class Page(Ui ui)
     /// <summary>A button with a price, in line with the others.</summary>
     public Placed Priced<T>(out T button) where T : Component, new() => Actions.Add(out button).Size(280, 56);
 
-    /// <summary>A widget without a place in the frame.</summary>
+    /// <summary>A widget for which this kind of page has no fixed position.</summary>
     public Placed Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
 }
 
@@ -189,7 +189,7 @@ public sealed class ShowcasePage(Ui ui) : Page(ui)
     public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongFoot(120, 24, 24, 260);
 }
 
-/// <summary>What comes next stands on pole, the rest on the grid behind it.</summary>
+/// <summary>A page whose next item is large at the left, with the others behind it like cars on a starting grid.</summary>
 public sealed class LadderPage(Ui ui) : Page(ui)
 {
     /// <summary>Where the player stands: badge, bar, and a button at the right.</summary>
@@ -222,7 +222,7 @@ public sealed class TablePage(Ui ui) : TabbedPage(ui)
 
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 
-    /// <summary>Prizes or the own result at the right.</summary>
+    /// <summary>Prizes or the player's own result, at the right.</summary>
     public Placed Side<T>(out T panel) where T : Component, new() => Ui.Add(out panel).AlongRight(272, 24, Top, AboveActions);
 }
 
@@ -274,7 +274,7 @@ public sealed class FormPage : Page
 
     private const float Foot = 24, Around = 8, CarHeight = 230;
 
-    /// <summary>A few rows don't need a panel down to the foot of the page: the player's car drives there, if it has the room.</summary>
+    /// <summary>Makes the panel only as high as its rows. If there is enough room below it, the player's car drives there.</summary>
     private sealed class AsHighAsItsRows : Component
     {
         private float _rest;
@@ -342,7 +342,7 @@ public sealed class FormRows(Ui column)
             }, 0).Grow();
             control(row);
         }, 16).Tall(64);
-        // A row that is hidden takes its line along.
+        // The line belongs to the row, so that it disappears with it.
         if (_any) new Ui(placed.Node).Line().Along(1).Loose();
         _any = true;
         return placed;
@@ -354,7 +354,7 @@ public sealed class FormRows(Ui column)
         Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).Part(out button);
 }
 
-/// <summary>On the way to somewhere: the place at the left, the present step over a bar at the foot.</summary>
+/// <summary>A page for waiting: the place at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
     public void Place(Action<Ui> inside) => inside(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));

@@ -3,8 +3,7 @@ using SkiaSharp;
 public sealed partial class Ui
 {
     /// <summary>
-    /// Somebody has something to say: head and shoulders stand at the left, over the edge of a low panel, and the words beside
-    /// them.
+    /// A dialog in which somebody speaks: head and shoulders are at the left, reaching above a low panel, with the words beside them.
     /// </summary>
     public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> inside)
     {
@@ -20,7 +19,7 @@ public sealed partial class Ui
     }
 }
 
-/// <summary>A person before the low sun, standing on a panel's lower edge; or the sign of a paper.</summary>
+/// <summary>A person in front of the low sun, cut off at the panel's lower edge; or the logo of a newspaper.</summary>
 public sealed class Speaker : UIElement
 {
     public const float Width = 324;
@@ -36,7 +35,7 @@ public sealed class Speaker : UIElement
         (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
         ui.Put<SunLook>("Sun", out _).Fill();
 
-        // Shoulders end at the sides of the field, heads reach over it.
+        // The shoulders are cut off at the sides of the field, but the head may reach above it.
         ui.Box(frame =>
         {
             frame.Add(out driverPortrait).Foot((Width - Person) / 2, 0, Person, Person);
@@ -50,7 +49,7 @@ public sealed class Speaker : UIElement
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
-    /// <summary>Somebody whom everybody knows: always the same face. Hidden until it speaks.</summary>
+    /// <summary>Adds a well-known person, who always has the same face. The returned node is hidden until he speaks.</summary>
     public Node Known(PortraitLook look, SKColor wears)
     {
         var person = new Ui(driverPortrait.Node.Parent!);
@@ -59,7 +58,7 @@ public sealed class Speaker : UIElement
         return portrait.Node;
     }
 
-    /// <summary>Shows one of them; without any the sign of the paper.</summary>
+    /// <summary>Shows one of the two portraits; null shows the newspaper's logo.</summary>
     public void Show(UICharacterPortrait? person)
     {
         driverPortrait.SetActive(person == driverPortrait);

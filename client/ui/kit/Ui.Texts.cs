@@ -67,7 +67,7 @@ public sealed partial class Ui
     }
     public Placed Icon(string name, float size = 20, Ink ink = Ink.Bone) => Icon(out _, name, size, ink);
 
-    /// <summary>Darkens the foot of a picture, so that a name can be read before light clothes.</summary>
+    /// <summary>Darkens the bottom of a picture, so that a name can be read in front of light clothes.</summary>
     public void NameShade()
     {
         Put<Graphic>("Shade", out var shade).AlongFoot(104);
@@ -89,10 +89,13 @@ public sealed class ShrinkingText : Component
 
     public float Smallest { get; set; } = 16;
 
-    /// <summary>What doesn't fit even then isn't shown at all: half a sentence says nothing.</summary>
+    /// <summary>Whether a text that doesn't fit even then is hidden: half a sentence says nothing.</summary>
     public bool OrNothing { get; set; }
 
-    /// <summary>Its row gives it as much room as its words take: smaller ones would get less, and shrink again.</summary>
+    /// <summary>
+    /// Whether the text keeps the room that it needs at full size: otherwise
+    /// it would get less room for smaller letters, and shrink again.
+    /// </summary>
     public bool KeepsRoom { get; set; }
 
     protected override void OnCreate()
@@ -108,7 +111,7 @@ public sealed class ShrinkingText : Component
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
         _label.Style = _style;
         if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        // New words still have the width of those before them: for a moment they would stand there too small.
+        // A new text still has the width of the old one, so for a moment it would be too small.
         if ((KeepsRoom || _text != _label.Text) && _label.Truncated) _label.Node.Rect.Rebuild();
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
@@ -118,7 +121,7 @@ public sealed class ShrinkingText : Component
             _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
         }
         if (!OrNothing || !_label.Truncated) return;
-        // Below a dialog nothing has found its place yet.
+        // In a dialog that has only just opened, nothing has been laid out yet.
         _label.Node.Rect.Rebuild();
         _label.SetActive(!_label.Truncated);
     }
@@ -138,20 +141,26 @@ public static class LabelExtensions
     /// <summary>By how much something is better or worse than something else; nothing where both are alike.</summary>
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
-    /// <summary>By how many seconds something takes longer or, what is better, less long.</summary>
+    /// <summary>Shows by how many seconds something is slower, in red, or faster, in green.</summary>
     public static void ShowDelay(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
 
-    /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
+    /// <summary>Shows a text of the game by its key. A text that isn't a key is shown as it is.</summary>
     public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 
-    /// <summary>Shows "High" as it is said of <paramref name="subject"/>, such as <see cref="Texts.ModePower"/>.</summary>
+    /// <summary>
+    /// Shows a word such as "High" in the grammatical form that goes with
+    /// <paramref name="subject"/>, such as <see cref="Texts.ModePower"/>.
+    /// </summary>
     public static void Say(this Label label, string key, string subject) =>
         label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, new GenderedWord(subject));
 
-    /// <summary>Shows "Lead engineer" or "Eliminated" as it is said of <paramref name="person"/>; of nobody in particular without one.</summary>
+    /// <summary>
+    /// Shows a word such as "Lead engineer" or "Eliminated" in the grammatical
+    /// form for <paramref name="person"/>; null gives the general form.
+    /// </summary>
     public static void Say(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
-    /// <summary>Shows a text that speaks of something.</summary>
+    /// <summary>Shows a text with the values of <paramref name="about"/> filled in.</summary>
     public static void Say(this Label label, string key, StringVariableParser about) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, about);
 
     public static void Say(this Label label, string key, int number, string words = "") => label.Say(key, new StringVariableParser { intValue1 = number, stringValue1 = words });

@@ -1,6 +1,6 @@
 /// <summary>
-/// Lays out what stands below one node. Every element answers a <see cref="Placed"/>, which says where it goes: inside a
-/// row or column with <c>Wide</c>, <c>Tall</c> and <c>Grow</c>, otherwise with <c>At</c> and its kin.
+/// Creates and lays out the elements below one node. Each method returns a <see cref="Placed"/>, which says where the element
+/// goes: inside a row or column with <c>Wide</c>, <c>Tall</c> and <c>Grow</c>, otherwise with <c>At</c> and the like.
 /// </summary>
 public sealed partial class Ui(Node node)
 {
@@ -16,7 +16,7 @@ public sealed partial class Ui(Node node)
 
     // ---- Boxes ----
 
-    /// <summary>Things at places of their own.</summary>
+    /// <summary>A box whose elements have positions of their own.</summary>
     public Placed Box(Action<Ui>? inside = null, string name = "Box")
     {
         var child = new Node(name, Node);
@@ -88,10 +88,10 @@ public sealed partial class Ui(Node node)
     {
         var placed = Put("Scroll", out view);
 
-        // The line round a row that is reached by keyboard stands out of it.
+        // The outline of a row that has the keyboard focus reaches beyond the row.
         placed.Node.Add<Clip>().Reach = new(6, 6, 6, 0);
 
-        // Beside the view, so that it is not cut and does not take the rows' width.
+        // The scrollbar is beside the view, so that it isn't cut off and doesn't take width from the rows.
         var handle = new Node("Scrollbar", placed.Node.Parent, active: false);
         new Placed(handle).Loose().With<Follow>(follow => follow.Beside = placed.Node);
         view.Bar = handle.Add<Scrollbar>();
@@ -136,7 +136,7 @@ public sealed partial class Ui(Node node)
         }
     }
 
-    /// <summary>The same for any number of things: missing widgets are made beside the others.</summary>
+    /// <summary>Each of these widgets shows one of the things. If there are too few widgets, more are added beside them.</summary>
     public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component, new()
     {
         if (things.Count > widgets.Length) widgets = [.. widgets, .. new Ui(widgets[0].Node.Parent!).Many<T>(things.Count - widgets.Length)];
@@ -150,7 +150,7 @@ public sealed partial class Ui(Node node)
     /// <summary>How a row or card is built; a list makes as many as it needs.</summary>
     public Template<T> Template<T>() where T : Component, new() => new(Make<T>);
 
-    /// <summary>Built in the dark: all fields are set before any callback runs.</summary>
+    /// <summary>Creates a component and its layout. The node is inactive meanwhile, so that all fields are set before any callback runs.</summary>
     public static T Make<T>(Node parent) where T : Component, new()
     {
         var child = new Node(typeof(T).Name, parent, active: false);
@@ -196,7 +196,7 @@ public readonly struct Placed(Node node)
         return this;
     }
 
-    /// <summary>Stands where it says itself, though it is in a row or column.</summary>
+    /// <summary>Gives the element a position of its own although it is in a row or column.</summary>
     public Placed Loose() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
 
     // At a place of its own, measured from the edges.
@@ -212,7 +212,10 @@ public readonly struct Placed(Node node)
     public Placed AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) { Node.Rect.AlongLeft(width, x, top, bottom); return this; }
     public Placed AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.AlongRight(width, right, top, bottom); return this; }
 
-    /// <summary>Between shares of the parent, y up. With a height it hangs round the line between them, moved up.</summary>
+    /// <summary>
+    /// Places the element between these shares of its parent, from 0 to 1, with y pointing up. If <paramref name="foot"/> and
+    /// <paramref name="top"/> are equal, it gets a <paramref name="height"/> round that line, and is moved up by <paramref name="up"/>.
+    /// </summary>
     public Placed Share(float left, float foot, float right, float top, float height = 0, float up = 0, float padLeft = 0, float padRight = 0)
     {
         var rect = Node.Rect;
@@ -277,8 +280,8 @@ public readonly struct Placed(Node node)
 public static class PaleExtensions
 {
     /// <summary>
-    /// Makes a locked thing and all that stands on it paler, each by itself. One layer over the whole, as a group has it,
-    /// costs more time than everything on it.
+    /// Makes a locked element and everything on it paler, each graphic by itself:
+    /// fading them together, as a group does, takes longer than drawing them all.
     /// </summary>
     public static void Pale(this Node node, float alpha)
     {

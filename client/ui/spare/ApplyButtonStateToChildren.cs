@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Everything on a button fades with it.</summary>
+/// <summary>Gives everything on a button another colour, or only another opacity, while the button is disabled.</summary>
 public class ApplyButtonStateToChildren : Component
 {
     public SKColor enabledColor = SKColors.White, disabledColor = SKColors.White;

@@ -1,4 +1,4 @@
-/// <summary>Never smaller than its parent, in the directions that are asked for.</summary>
+/// <summary>Makes a node at least as wide or as high as its parent.</summary>
 public class CVNLayoutElement : Component
 {
     public bool setMinWidthToParentSize, setMinHeightToParentSize;

@@ -1,4 +1,4 @@
-/// <summary>Developers' things never stay visible.</summary>
+/// <summary>Hides an object that is only meant for developers.</summary>
 public class DebugButtonDisable : Component
 {
     protected override void OnActivate() => Node.SetActive(false);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A line from here to somewhere else.</summary>
+/// <summary>A line from this node to another one.</summary>
 public class UILineAnchored : Graphic
 {
     public Node? targetAnchor;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Triangles in units of the rectangle, mirrored left to right.</summary>
+/// <summary>Draws triangles whose corners are given in shares of the rectangle, mirrored left to right.</summary>
 public class UIMesh : Graphic
 {
     public sealed record Mesh(SKPoint[] Vertices, SKColor[] Colours, ushort[] Triangles);
@@ -21,6 +21,6 @@ public class UIMesh : Graphic
         canvas.DrawVertices(vertices, SKBlendMode.Dst, paint);
     }
 
-    /// <summary>From the middle, y up.</summary>
+    /// <summary>Where a corner of a triangle is drawn. Corners are measured from the middle of the rectangle, with y pointing up.</summary>
     public static SKPoint Place(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
 }

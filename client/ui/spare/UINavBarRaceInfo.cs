@@ -1,2 +1,2 @@
-// Places of the race bar that are only laid out.
+// Parts of the race bar that have a place in its layout, but no function.
 public sealed class UINavBarRaceInfo : Component { public Label? lapsLabel; public Node? lapContainer, flagContainer; }

@@ -1,4 +1,4 @@
-/// <summary>Things that are not offered here: they hide themselves.</summary>
+/// <summary>A button for something that isn't offered here, so it hides itself.</summary>
 public class UINavBarReplayKitButton : Component
 {
     protected override void OnActivate() => Node.SetActive(false);

@@ -1,4 +1,4 @@
-/// <summary>The sky over a race in a sign and a word.</summary>
+/// <summary>The weather of a race, as an icon and a word.</summary>
 public sealed class UINavBarSessionWeather : UIElement
 {
     public Icon weatherIcon;

@@ -1,4 +1,4 @@
-/// <summary>A button that shows, hides or flips things.</summary>
+/// <summary>A button that shows or hides objects.</summary>
 public class UIObjectStateButton : Component
 {
     public enum State { On, Off, Toggle }

@@ -12,7 +12,7 @@ public class UIPerformanceStat : UIElement
 
     private int mEditMode;
 
-    /// <summary>After every plus and minus.</summary>
+    /// <summary>Called after a point has been added or taken back.</summary>
     public Action? OnStatChanged { get; set; }
     public bool isImprovingStats { get; private set; }
     public int addedToStatDelta { get; private set; }
@@ -74,7 +74,7 @@ public class UIPerformanceStat : UIElement
         addToStatAnimator.Play(ON_POINT_GAINED);
     }
 
-    /// <summary>Takes back what was added, and no more.</summary>
+    /// <summary>Takes back one of the added points. The skill can't fall below its original value.</summary>
     public void MinusStat()
     {
         addedToStatDelta = Math.Max(0, addedToStatDelta - 1);
@@ -103,7 +103,7 @@ public class UIPerformanceStat : UIElement
     }
 }
 
-/// <summary>A driver's skills, with points to hand out.</summary>
+/// <summary>A driver's skills, to which points can be added.</summary>
 public class UIDriverStatsWidget : UIElement
 {
     public UIPerformanceStat[] driverStats;

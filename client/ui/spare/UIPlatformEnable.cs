@@ -1,4 +1,4 @@
-/// <summary>Stays only on the platforms it names.</summary>
+/// <summary>Shows its object only on the platforms in the list.</summary>
 public class UIPlatformEnable : Component
 {
     public string[] activeForPlatforms = [];

@@ -1,4 +1,4 @@
-/// <summary>Badges of mobile platforms: none of them here.</summary>
+/// <summary>Hides the badges of mobile platforms.</summary>
 public class UIPlatformIcon : Component
 {
     public Node? gameCenterIcon, googlePlayIcon, amazonIcon;

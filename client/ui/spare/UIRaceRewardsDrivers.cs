@@ -1,4 +1,4 @@
-/// <summary>Both drivers and what they have learnt in the race.</summary>
+/// <summary>Both drivers, with the experience that they have gained in the race.</summary>
 public class UIRaceRewardsDrivers : UIElement
 {
     public float duration = 2;

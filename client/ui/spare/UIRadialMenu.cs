@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Held for a moment it opens a ring of options round it; the pointer highlights the nearest, and letting go chooses it.</summary>
+/// <summary>
+/// A button that opens a ring of options when it is held for a moment. The option
+/// nearest to the pointer is highlighted, and chosen when the button is released.
+/// </summary>
 public class UIRadialButton : UIElement
 {
     public enum Mode { SelectObjectByDistance, SelectObjectByRect }
@@ -16,7 +19,7 @@ public class UIRadialButton : UIElement
 
     protected override void Layout(Ui ui) => ui.IconButton(out button, "cog").Fill();
 
-    /// <summary>The ring; all options on it belong to this button.</summary>
+    /// <summary>The ring that this button opens.</summary>
     public UIRadialPanel? targetPanel
     {
         get => mTargetPanel;
@@ -50,7 +53,7 @@ public class UIRadialButton : UIElement
         mCurrentTargetSelectable = option;
     }
 
-    /// <summary>A short press chooses too, when the pointer has come as far as an option.</summary>
+    /// <summary>Called when the button is released. Chooses the highlighted option, even if the ring hasn't opened yet.</summary>
     public void OnPointerUp()
     {
         (mActive, mHoldTime) = (false, holdTime);
@@ -66,7 +69,7 @@ public class UIRadialButton : UIElement
         return Nearest(rect.ToLocal(Input.Pointer) - rect.Size / 2);
     }
 
-    /// <param name="from">From the middle of the ring.</param>
+    /// <param name="from">The pointer's position, measured from the middle of the ring.</param>
     public UIRadialSubButton? Nearest(Vector2 from)
     {
         if (mTargetPanel == null || from.Length() < minDistanceFromCenter || from.Length() > maxDistanceFromCenter) return null;
@@ -79,7 +82,7 @@ public class UIRadialButton : UIElement
     }
 }
 
-/// <summary>The ring itself: there but unseen until it is opened.</summary>
+/// <summary>The ring of options, which is hidden until it is opened.</summary>
 public class UIRadialPanel : UIElement
 {
     private bool mIsActive;
@@ -122,7 +125,7 @@ public class UIRadialSubButton : UIElement
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 
-/// <summary>Orders by category, each with a ring of its own. It names what the pointer is on.</summary>
+/// <summary>A ring with the categories of orders, each of which opens a ring of its own. The title names what the pointer is on.</summary>
 public class UISessionHUDOrdersPanel : UIRadialPanel
 {
     public enum Mode { None, Engine, DrivingStyle, TeamOrders }
@@ -207,13 +210,13 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
     }
 }
 
-/// <summary>A ring that names what the pointer is on, and asks for a choice while it is on nothing.</summary>
+/// <summary>A ring whose title names the option under the pointer or, without one, asks for a choice.</summary>
 public abstract class UIModeRollover<TMode>(TMode usual, string question) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;
     public TMode mModeSelected { get; private set; }
 
-    /// <summary>Told of the choice; nobody listens yet.</summary>
+    /// <summary>Called with the player's choice. Nothing uses this yet.</summary>
     public Action<TMode>? Chosen { get; set; }
 
     protected abstract string NameOf(TMode mode);
@@ -247,7 +250,7 @@ public class UIEngineModeRollover() : UIModeRollover<EngineMode>(EngineMode.Low,
     protected override string NameOf(EngineMode mode) => SimLocalisation.GetEningeModeID(mode);
 }
 
-/// <summary>One choice on such a ring.</summary>
+/// <summary>An option on a <see cref="UIModeRollover{TMode}"/>.</summary>
 public abstract class UIModeButton<TMode>(TMode usual) : UIRadialSubButton where TMode : struct, Enum
 {
     public TMode mode = usual;

@@ -1,4 +1,4 @@
-/// <summary>Shows one of its pictures, another each time.</summary>
+/// <summary>Shows one of its pictures, chosen at random each time.</summary>
 public class UIRandomImage : Component
 {
     public Node[] availableImages = [];

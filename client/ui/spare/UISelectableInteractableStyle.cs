@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Shows something else, or in another colour, while a control cannot be used.</summary>
+/// <summary>Shows another object, or other colours, while a control is disabled.</summary>
 public class UISelectableInteractableStyle : Component
 {
     public CanvasGroup? interactableObject, nonInteractableObject;

@@ -1,4 +1,7 @@
-/// <summary>How one car stands against the clock: its own pace in a race, the leader in the qualifying, and the place that the sponsor asks for.</summary>
+/// <summary>
+/// Compares a car's times: with its own fastest lap in a race, with the leader
+/// in qualifying, and with the car in the place that the sponsor asks for.
+/// </summary>
 public class UISessionDriverTimerHUD : UIElement
 {
     public Label leaderDeltaPositionLabel, leaderDeltaTimeLabel, objectiveDeltaPositionLabel, objectiveDeltaTimeLabel, paceTimeLabel;
@@ -51,7 +54,7 @@ public class UISessionDriverTimerHUD : UIElement
     }
 }
 
-/// <summary>Leads to the figures of the session: those of the qualifying before a race with others, the race itself during it.</summary>
+/// <summary>Opens the page with the figures of the session: before an online race those of qualifying, during it those of the race.</summary>
 public class UIDataCenterButton : UIElement
 {
     public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;

@@ -32,7 +32,7 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
     }
 }
 
-/// <summary>One who could be voted for.</summary>
+/// <summary>A driver who can be voted for.</summary>
 public class UISessionDriverVoteEntry : UIElement
 {
     protected override void Layout(Ui ui)

@@ -16,7 +16,7 @@ public class UIStintDataEntry : UIElement
     }
 }
 
-/// <summary>The stints that a car has set times in; before the first there are none.</summary>
+/// <summary>Lists the stints in which a car has set times. Nothing fills the list, so it always says that there is no time yet.</summary>
 public class UIStintDataWidget : UIElement
 {
     public UIGridList list;

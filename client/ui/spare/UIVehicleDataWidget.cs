@@ -2,7 +2,7 @@ public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineM
 public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);
 public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrder);
 
-/// <summary>All that a car is told, side by side: engine mode, driving style, team order. A mode that its engine does not have is locked.</summary>
+/// <summary>A car's orders side by side: engine mode, driving style and team order. A mode that its engine doesn't have is locked.</summary>
 public class UIVehicleDataWidget : UIElement
 {
     private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];
@@ -12,7 +12,7 @@ public class UIVehicleDataWidget : UIElement
     public DrivingStyleToggle[] drivingStyleToggles = [];
     public TeamOrderToggle[] teamOrderToggles = [];
 
-    /// <summary>By engine mode, as they stand.</summary>
+    /// <summary>The locks on <see cref="engineModeToggles"/>, in the same order.</summary>
     public Node[] lockedEngineModeObjects = [];
     private ICarView? _car;
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A kind of car with the number of its looks.</summary>
+/// <summary>A kind of car, with the number of its liveries and variants.</summary>
 public class VehicleTypeWidget : BaseLiveryWidget
 {
     public Label nameText, liveryCountText, variationCountText;

@@ -7,7 +7,7 @@ public class WeatherForecastWidget : UIElement
 
     public WeatherLapInformationBar[] informationBar;
 
-    /// <summary>Between what was and what is expected.</summary>
+    /// <summary>The line between the current lap and the expected ones.</summary>
     public Node forecastingLine;
     public Graphic waterLevelBands;
     private readonly WeatherLapData mLapData = new();
@@ -26,7 +26,7 @@ public class WeatherForecastWidget : UIElement
         waterLevelBands.Painter = PaintBands;
     }
 
-    /// <summary>From dry at the left to a flood at the right.</summary>
+    /// <summary>Draws for which water each kind of tyre is best, from dry at the left to very wet at the right.</summary>
     private static void PaintBands(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(rect, Theme.Ink0, 3);
@@ -58,7 +58,7 @@ public class WeatherForecastWidget : UIElement
             mLapData.Setup(lap, race.GetTrackWaterAt((float)lap / race.LapCount), race.GetTrackWaterAt((float)(lap - 1) / race.LapCount));
             informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, offer);
         }
-        // Behind the bar of this lap, before that of the next.
+        // Puts the line between the bars of this lap and the next.
         forecastingLine.MoveToFront();
         foreach (var bar in informationBar.Skip(mLapNumberOnLastUpdate - first + 1)) bar.Node.MoveToFront();
     }

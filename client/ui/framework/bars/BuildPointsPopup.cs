@@ -1,4 +1,4 @@
-/// <summary>What research points are, and how many there are; or that there are too few of them.</summary>
+/// <summary>Explains research points and shows how many the player has, or tells him that he has too few.</summary>
 public class BuildPointsPopup : UIDialogBox
 {
     public enum Mode { Overview, InsufficientFunds }
@@ -36,7 +36,7 @@ public class BuildPointsPopup : UIDialogBox
         Open();
     }
 
-    /// <summary>Races bring them: on to the next one, unless a driver has no contract.</summary>
+    /// <summary>Goes to the races, which earn research points, unless a driver has no contract.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();

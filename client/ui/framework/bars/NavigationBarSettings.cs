@@ -21,6 +21,6 @@ public sealed class NavigationBarSettings
     public bool showTutorialHeader;
     public string? tutorialHeaderString;
 
-    /// <summary>The page's own head takes the place of the title.</summary>
+    /// <summary>False if the page has a heading of its own.</summary>
     public bool showTitle = true;
 }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A box of the wallet. It draws its figures, and swells as they begin to count.</summary>
+/// <summary>A box of the wallet with one or more amounts. It swells for a moment when an amount begins to count up or down.</summary>
 public abstract class UIWalletBox : UIElement
 {
     public Animator animator;
@@ -9,7 +9,7 @@ public abstract class UIWalletBox : UIElement
     public abstract CurrencyType Currency { get; }
     protected abstract void Write();
 
-    /// <summary>Raised, 40 high and as wide as what it says.</summary>
+    /// <summary>Lays out a raised button, 40 high and as wide as its contents.</summary>
     protected Button LayBox(Ui ui, Action<Ui> inside)
     {
         var button = ui.Node.Add<Button>();
@@ -18,7 +18,7 @@ public abstract class UIWalletBox : UIElement
         (row.PaddingLeft, row.PaddingRight, row.Spacing, row.Across, row.Stretch) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         inside(ui);
-        // Else it would fade in anew.
+        // Replaces the usual animation of this name, which would fade the box in again.
         animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
         button.Clicked.Wire(OnDialogButton);
         return button;
@@ -59,7 +59,7 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
     public void Setup(CurrencyType currency, string sign)
     {
         (currencyType, icon.Name, icon.Color) = (currency, sign, CurrencyColours.Of(currency));
-        // Some can only be won.
+        // Tournament tokens can't be bought, only won.
         plus.SetActive(currency != CurrencyType.TournamentTokens);
     }
 
@@ -69,7 +69,7 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Abbreviation);
         else Amounts.Write(amount, figure.Shown);
-        // While it counts, its neighbours don't step aside for every longer sum and back again.
+        // While the amount is counting, its room only grows, so that the boxes beside it don't move to and fro.
         var room = amount.Node.GetOrAdd<LayoutElement>();
         room.MinWidth = figure.IsCounting ? Math.Max(room.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
     }
@@ -92,7 +92,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
         row.Name(out busyText, "", Ink.Soft);
     });
 
-    /// <summary>There is room for all of them on both sides: what stands beside them doesn't move as work begins and ends.</summary>
+    /// <summary>Both numbers have room for the digits of their sum, so that the boxes beside them don't move when work begins or ends.</summary>
     protected override void Write()
     {
         var (free, busy) = (WalletFigure.Of(CurrencyType.Staff).Shown, WalletFigure.Busy.Shown);
@@ -126,7 +126,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
     protected override void Write() => Amounts.Write(currentBuildPoints, WalletFigure.Of(CurrencyType.ResearchPoints).Shown);
 }
 
-/// <summary>Opens what the player has of materials.</summary>
+/// <summary>Opens the list of the player's materials.</summary>
 public sealed class UINavBarMaterials : UIElement
 {
     protected override void Layout(Ui ui)
@@ -141,7 +141,7 @@ public sealed class UINavBarMaterials : UIElement
     }
 }
 
-/// <summary>Whole numbers with their thousands apart.</summary>
+/// <summary>Writes whole numbers with separators between the thousands.</summary>
 public static class Amounts
 {
     public static void Write(Label label, long value)

@@ -14,7 +14,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
 
     protected override void OnCreate() => button.Clicked.Wire(OnButton);
 
-    /// <summary>None of them while somebody else is followed.</summary>
+    /// <summary>Shows the number of the followed car, or none while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
         var followed = RaceDisplay.Race == null ? 0 : Array.FindIndex(Own, car => car.IsFollowed);

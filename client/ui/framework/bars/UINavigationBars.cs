@@ -92,8 +92,8 @@ public sealed class UINavigationBars : UIElement
         bottomBar.Node.SetActive(settings.showBottomBar);
     }
 
-    /// <summary>Beside a dialog the bars stay in sight, but out of reach.</summary>
-    /// <param name="hidden">It takes their place.</param>
+    /// <summary>While a dialog covers the page, the bars stay visible but can't be used.</summary>
+    /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
     internal void SetBelowDialog(bool covered, bool hidden)
     {
         mBars.Alpha = covered && hidden ? 0 : 1;
@@ -172,20 +172,20 @@ public sealed class UINavigationParticleEffects : UIElement
         return new(type, particles);
     });
 
-    /// <param name="target">Else its place in the wallet.</param>
+    /// <param name="target">Where the icons fly; null for their place in the wallet.</param>
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
         foreach (var data in particleData)
             if (data.particleType == type) Emit(data, start, target ?? PlaceOf(type));
     }
 
-    /// <summary>In the wallet that is seen: a dialog's own one covers that of the bars.</summary>
+    /// <summary>The place of an icon in the wallet that is visible: the one over the dialogs covers that of the bars.</summary>
     private static Node PlaceOf(ParticleType type)
     {
         var (bars, above) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var wallet = above.Active ? above : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
         var place = wallet.Below<UIWalletBox>().FirstOrDefault(box => IconOf(box.Currency) == type)?.Node ?? wallet.FirstBelow<UINavBarMaterials>()!.Node;
-        // What is paid out has its place there, even where the page below shows none.
+        // The place is shown even if the page below hides it.
         if (above.Active) place.SetActive(true);
         return place;
     }
@@ -205,7 +205,7 @@ public sealed class UINavigationParticleEffects : UIElement
 
     private void Emit(ParticleData data, Node start, Node? target)
     {
-        // Those that still fly have arrived: else the wallet would wait for others in vain.
+        // Icons that are still flying count as arrived. Otherwise the wallet would wait for them for ever.
         data.particleSystem.Node.SetActive(false);
         var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;

@@ -1,4 +1,4 @@
-/// <summary>The menu over the game: settings, the way home, and the game's pages elsewhere.</summary>
+/// <summary>The menu of the game: preferences, the main menu, friends and news.</summary>
 public sealed class UINavigationPanel : UIElement
 {
     public Label playerName, Team, playFabID;
@@ -7,7 +7,7 @@ public sealed class UINavigationPanel : UIElement
     public Animator animator;
     public UINavPanelButton[] allButtons;
 
-    /// <summary>The entries that are shown come one after the other.</summary>
+    /// <summary>One animation for each visible entry, so that they appear one after the other.</summary>
     private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.Frames(7 + 2 * place, Ease.Linear,
         (node, t) => Motions.Enter.Pose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
 
@@ -70,7 +70,7 @@ public sealed class UINavigationPanel : UIElement
         debugConsoleButton.SetActive(false);
         foreach (var (place, button) in allButtons.Where(static button => button.Node.ActiveSelf).Index()) button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
-        // Most teams race under their player's name.
+        // Most teams are named after their player. That name isn't shown twice.
         Team.SetActive(game.TeamName != game.PlayerName);
         if (game.IsActive && !frontend)
         {
@@ -117,7 +117,7 @@ public sealed class UINavPanelButton : Component
     }
 }
 
-/// <summary>A toggle that stands for a screen: on while it is shown, and leading there.</summary>
+/// <summary>A toggle that opens a page, and is on while that page is open.</summary>
 public sealed class NavigationButton : Component
 {
     public string goToScreen = "";

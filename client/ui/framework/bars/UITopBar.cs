@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Back button and title at the left, wallet and shortcuts at the right, the way on at the lower right.</summary>
+/// <summary>Back button and title at the left, wallet and shortcuts at the right, the button to continue at the lower right.</summary>
 public class UITopBar : UIBarBase
 {
     public enum EContinueButtonState { Continue, Race, EndSeason, Dilemma, Home }
@@ -102,7 +102,7 @@ public class UITopBar : UIBarBase
         Shortcut(row, "chat", out chatWidget);
         Shortcut(row, "play", out replayKitButton);
         Shortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
-        // The way home stands in the corner of every page.
+        // Last, so that the home button is in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
         row.Box().Size(0, 0).Loose().As(out replayKit);
         row.Box().Size(0, 0).Loose().As(out buttonGridBackgroundObject);
@@ -135,7 +135,7 @@ public class UITopBar : UIBarBase
         }, 24, Align.End, name: "Foot").FootRight(24, 16, 700, 56);
     }
 
-    // ---- Life ----
+    // ---- Life cycle ----
 
     public void OnStart(bool sendMessagesToDialogBoxes)
     {
@@ -217,7 +217,7 @@ public class UITopBar : UIBarBase
         if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
     }
 
-    /// <summary>Without a way back the button gives its place away.</summary>
+    /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
     private void UpdateBackButtonState()
     {
         foreach (var anchor in tutorialTransforms) anchor.OnLateUpdate();
@@ -352,6 +352,6 @@ public class UITopBar : UIBarBase
 
     private void UpdateCountdown() => WriteCountdown(raceCountdown, UIGame.Current.TimeToRace);
 
-    /// <summary>Minutes within the hour and seconds.</summary>
+    /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
     internal static void WriteCountdown(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
 }

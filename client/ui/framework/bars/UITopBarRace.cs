@@ -67,7 +67,7 @@ public sealed class UITopBarPreRace : UITopBar
         totalTraitName.Say(race.TraitNameKey ?? "");
     }
 
-    /// <summary>What would run under the forecast isn't shown: long words leave it no room.</summary>
+    /// <summary>Hides the texts that would overlap the forecast, because a long one before them leaves too little room.</summary>
     protected override void OnLateFrame()
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -88,7 +88,7 @@ public sealed class UITopBarPreRace : UITopBar
         ShowTimer();
     }
 
-    /// <summary>Nobody waits for the cars' way to the grid by the clock.</summary>
+    /// <summary>Shows the time that is left, except while the cars drive to the grid: a text takes its place.</summary>
     private void ShowTimer()
     {
         if (!mShowTimers) return;

@@ -2,8 +2,9 @@ using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
-/// A figure of the wallet, the same on every bar: what the player has, but for what is still on its way. A price is counted off before the
-/// backend hears of it, and what was won is counted up once its first icon has arrived, each by itself.
+/// An amount in the wallet, the same on every bar: what the player has, except for changes
+/// that are still being counted. A price is counted down before the backend knows of it. A
+/// gain is counted up when its first icon has arrived. Several changes can be counted at once.
 /// </summary>
 public sealed class WalletFigure(Func<int> has)
 {
@@ -20,18 +21,18 @@ public sealed class WalletFigure(Func<int> has)
 
     private static bool IsAnyCounting => Array.Exists(Services.Current.Wallet, static figure => figure.IsCounting);
 
-    /// <summary>It lies in the wallet until the backend takes it.</summary>
+    /// <summary>Counts down a price, which stays in the wallet until the backend takes it.</summary>
     public WalletCount Pay(int price)
     {
         mSum = has() - price;
         return Count(-price, Particle.Count);
     }
 
-    /// <summary>It lies in the wallet already, and may have been seen there.</summary>
-    /// <param name="to">Where its icons fly; else to its place in the wallet.</param>
+    /// <summary>Counts up a gain, which is in the wallet already, and may have been shown there.</summary>
+    /// <param name="to">Where its icons fly; null for their place in the wallet.</param>
     public WalletCount Gain(int amount, Particle icon, Node from, Node? to = null)
     {
-        // Those that still fly for an earlier one arrive now.
+        // Icons that are still flying for an earlier gain arrive now.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         mSum = Math.Min(mSum + amount, has());
         return Count(amount, icon);
@@ -50,14 +51,14 @@ public sealed class WalletFigure(Func<int> has)
             foreach (var count in figure.mCounts) count.OnArrival(tag);
     }
 
-    /// <param name="isSettled">No price waits for its answer, and nothing to be collected.</param>
+    /// <param name="isSettled">Whether no request is open, and nothing waits to be collected. The amounts then follow the real balances.</param>
     public static void UpdateAll(bool isSettled)
     {
         var wasCounting = IsAnyCounting;
         foreach (var figure in Services.Current.Wallet) figure.Update(isSettled);
         if (!IsAnyCounting)
         {
-            // Others may play it, too.
+            // Only if it was played here, because others play this sound, too.
             if (wasCounting) UIGame.Current.StopSound("moneyGain");
         }
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
@@ -70,10 +71,10 @@ public sealed class WalletFigure(Func<int> has)
         if (isSettled) Follow();
     }
 
-    /// <param name="gains">Else only what was spent: what was won is counted up when its moment comes.</param>
+    /// <param name="gains">If false, only what was spent is taken over; gains are counted up later.</param>
     public void Follow(bool gains = true) => mSum = gains ? has() : Math.Min(mSum, has());
 
-    /// <summary>Nothing is on its way any more.</summary>
+    /// <summary>Ends all counting at once and shows the real balances.</summary>
     public static void SettleAll()
     {
         foreach (var figure in Services.Current.Wallet)
@@ -82,7 +83,7 @@ public sealed class WalletFigure(Func<int> has)
     }
 }
 
-/// <summary>An amount that is counted into the wallet, or off it. Where it stands beside a reward it runs out meanwhile.</summary>
+/// <summary>An amount that is being counted up or down in the wallet. A reward can show <see cref="Left"/>, so that it runs down meanwhile.</summary>
 public sealed class WalletCount
 {
     private const float Delay = .55f, CURRENCY_LERP_TIME = 1.2f;
@@ -90,14 +91,14 @@ public sealed class WalletCount
     private readonly AnimatedFloat mLeft = new();
     private readonly Particle mAwaited;
 
-    /// <param name="awaited">The icon that carries it, if one does.</param>
+    /// <param name="awaited">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
     public WalletCount(int amount, Particle awaited)
     {
         (mAwaited, IsWaiting) = (awaited, awaited != Particle.Count);
         mLeft.SetValue(amount, 0, AnimatedFloat.Animation.Animate, Delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
-    /// <summary>For an icon.</summary>
+    /// <summary>Whether the counting waits for an icon to arrive.</summary>
     public bool IsWaiting { get; private set; }
     public bool IsOver => mLeft.state == AnimatedFloat.State.Idle;
     public int Left => (int)MathF.Round(mLeft.value);

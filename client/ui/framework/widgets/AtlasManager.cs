@@ -1,4 +1,4 @@
-/// <summary>Every picture that code chooses by name. Most are drawn from the interface's own recipes.</summary>
+/// <summary>All pictures that are chosen by name. Most are drawn by code instead of loaded.</summary>
 public sealed class AtlasManager
 {
     public enum Atlas
@@ -35,7 +35,7 @@ public sealed class AtlasManager
         return new DrawnSprite(40, 40, (canvas, rect, _) => TyreArt.Draw(canvas, compound, rect, 1, small)) { Name = name };
     }
 
-    /// <summary>By the last word that one of our icons knows: "Icons-CashIcon" is the icon "cash".</summary>
+    /// <summary>Finds the icon whose name is part of the given one: "Icons-CashIcon" is the icon "cash".</summary>
     private static Sprite? IconNamed(string name)
     {
         if (InlineIcons.Get(name[(name.LastIndexOf('-') + 1)..]) is { } inline) return inline;
@@ -44,7 +44,7 @@ public sealed class AtlasManager
         return best == null ? null : new DrawnSprite(24, 24, (canvas, rect, tint) => IconArt.Draw(canvas, best, rect, tint)) { Name = name };
     }
 
-    /// <returns>None for what there is not: the caller shows no picture.</returns>
+    /// <returns>Null if there is no such picture; the caller then shows none.</returns>
     public Sprite? GetSprite(Atlas atlas, string name)
     {
         if (atlas is < 0 or >= Atlas.Count) return null;

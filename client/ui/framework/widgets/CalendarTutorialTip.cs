@@ -1,4 +1,4 @@
-/// <summary>Another tip each time it is seen or tapped.</summary>
+/// <summary>Shows another tip each time it is opened or tapped.</summary>
 public class CalendarTutorialTip : UIElement
 {
     public sealed record Tip(string name, string text, string icon);

@@ -1,7 +1,7 @@
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
-    /// <summary>So many of the last smileys have room.</summary>
+    /// <summary>How many of the last smileys are shown.</summary>
     private const int Shown = 3;
 
     public Button chatButton;
@@ -10,7 +10,10 @@ public class ChatWidget : UIElement
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
 
-    /// <summary>Where smileys stand below each other, from the button's upper edge and right of it. Else they stand beside it.</summary>
+    /// <summary>
+    /// How far below the button's upper edge, and how far to the right of the button,
+    /// smileys are listed one below the other. Null to show them in a row beside the button.
+    /// </summary>
     public (float Top, float Right)? Below
     {
         get;
@@ -22,7 +25,7 @@ public class ChatWidget : UIElement
         }
     }
 
-    /// <summary>In a match there is somebody to talk to.</summary>
+    /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
     public static bool IsOpen => RaceDisplay.Shown != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
@@ -60,7 +63,7 @@ public class ChatWidget : UIElement
         Chat.OnChatDataUpdated -= OnChatDataUpdate;
     }
 
-    /// <summary>Some computer teams have something to say, once.</summary>
+    /// <summary>Lets some of the computer teams send a smiley, once each.</summary>
     private void SetupBotEmotes()
     {
         if (mSetupBotEmotes) return;
@@ -79,18 +82,21 @@ public class ChatWidget : UIElement
     public void OnChatButton() => OpenSelection(!chatSelectionWidget.ActiveSelf);
     public void CloseSelection() => OpenSelection(false);
 
-    /// <summary>What stands beside the button would look out from behind the choice.</summary>
+    /// <summary>
+    /// Opens or closes the choice of smileys. While it is open, received smileys
+    /// beside the button are hidden, because they would stick out from behind it.
+    /// </summary>
     private void OpenSelection(bool opens)
     {
         chatSelectionWidget.SetActive(opens);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = opens && Below == null ? 0 : 1;
         if (opens) return;
-        // Of what was said before there would only be a flash.
+        // Smileys that have almost faded away would only flash up again.
         foreach (var said in mPlayerChatEntries)
             if (said.animator.Time > .7f) said.SetActive(false);
     }
 
-    /// <summary>The own smiley shows at once; the match need not confirm it.</summary>
+    /// <summary>Sends a smiley. The player sees his own at once, without waiting for the match server.</summary>
     public void OnChatEntrySelected(int entry)
     {
         Chat.SetChatEntry(entry);
@@ -98,7 +104,7 @@ public class ChatWidget : UIElement
         Show(TeamManager.PLAYER_TEAM_INDEX, entry);
     }
 
-    /// <summary>What the match says each team has sent; the player's own row is kept here.</summary>
+    /// <summary>Shows what the other teams have sent. The player's own smiley is already shown.</summary>
     public void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
@@ -156,7 +162,7 @@ public class PlayerChatEntry : UIElement
 {
     public Label playerNameLabel;
     public Animator animator;
-    /// <summary>What was said makes room for the race again.</summary>
+    /// <summary>A smiley pops up, and fades away after some seconds to uncover the race again.</summary>
     private static readonly Motion Said = new(4, static (node, t) =>
     {
         Motions.Pop.Pose(node, Math.Min(1, t * 15));
@@ -179,7 +185,7 @@ public class PlayerChatEntry : UIElement
         ui.Put("Smiley", out mLook).At(6, 4, 28, 28);
         ui.Text(out playerNameLabel, "", Cut.NameS).Fill(42, 0, 8).Shrinks(12);
 
-        // Other players choose these names.
+        // Plain text, because other players choose these names.
         playerNameLabel.Plain = true;
         animator = ui.Node.Add<Animator>();
         animator.Add("Pop", Said);
@@ -192,7 +198,7 @@ public class PlayerChatEntry : UIElement
 
     public bool IsAvailable() => !Node.ActiveSelf || animator.Time >= 1;
 
-    /// <summary>Faded away it would still take the place of another.</summary>
+    /// <summary>Hides a smiley that has faded away, because it would still take up the place of another.</summary>
     protected override void OnFrame()
     {
         if (IsAvailable()) SetActive(false);

@@ -1,4 +1,4 @@
-/// <summary>Takes the colour out of a locked thing, and of what stands on it.</summary>
+/// <summary>Shows a locked element without its colours; with <see cref="affectChildren"/>, its children, too.</summary>
 public class GreyscaleElement : Component
 {
     public float value = 1;

@@ -1,13 +1,13 @@
 using System.Numerics;
 
-/// <summary>Where lines come and go: the others slide to their new places, as the names over the cars do.</summary>
+/// <summary>When a line appears or disappears, the others slide to their new places.</summary>
 public sealed class SlidingLines : Component
 {
     private const float Quick = 7, Arrived = .5f;
 
     private readonly Dictionary<Node, Vector2> _places = [];
 
-    /// <summary>After whatever is written into them, which may make one longer.</summary>
+    /// <summary>After everything that writes into the lines, because that can make them longer.</summary>
     public override int FrameOrder => 10;
 
     protected override void OnActivate() => _places.Clear();
@@ -26,7 +26,7 @@ public sealed class SlidingLines : Component
             rect.Shift = default;
             return;
         }
-        // All with y down, from its upper left corner: it may grow.
+        // All positions are those of the line's upper left corner, because the line may grow, and have y pointing down.
         var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
         var place = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
         left += _places.GetValueOrDefault(line, place) - place;

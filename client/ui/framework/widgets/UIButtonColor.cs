@@ -1,4 +1,4 @@
-/// <summary>Gives a button one of the fixed meanings.</summary>
+/// <summary>Gives a button the look for its purpose, such as to confirm or to cancel.</summary>
 public class UIButtonColor : Component
 {
     public enum ColorMode { Regular, Confirm, Cancel, Close, Continue, Tutorial }

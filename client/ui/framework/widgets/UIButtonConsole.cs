@@ -50,7 +50,7 @@ public class UIButtonConsole : UIElement
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {
-        // The very first buttons need no head.
+        // The first group needs no heading if it has no title.
         var bare = mButtons.Count == 0 && title.Length == 0;
         new Ui(table).Add(out UIConsoleButtonGroup group);
         group.Setup(title, !bare);
@@ -87,7 +87,7 @@ public class UIButtonConsole : UIElement
         return (BottomBarMode)(Array.FindIndex(modes, toggle => toggle.On) + 1);
     }
 
-    /// <summary>With what the game was built.</summary>
+    /// <summary>The flags with which the game was built.</summary>
     public static string GetShippingFlags() => $"SHIPPING:{(Development ? 0 : 1)} STAGING:0 INCLUDE_SIM_LIB:1 ENABLE_PLAYFABADMIN_API:0";
 
 #if DEBUG

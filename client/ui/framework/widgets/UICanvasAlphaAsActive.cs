@@ -1,4 +1,7 @@
-/// <summary>Hides an object by its opacity: it keeps its place, stays active and lets touches through.</summary>
+/// <summary>
+/// Hides an object by its opacity: it stays active and lets touches through. If it
+/// has a <see cref="LayoutElement"/>, it also gives up its place in the layout.
+/// </summary>
 public class UICanvasAlphaAsActive : Component
 {
     public bool forceAlphaValues;
@@ -23,7 +26,7 @@ public class UICanvasAlphaAsActive : Component
         mOnAlpha = forceAlphaValues ? onAlpha : mCanvasGroup.Alpha;
     }
 
-    /// <summary>May come before this component was ever active.</summary>
+    /// <summary>Can be called before this component was ever active.</summary>
     public new void SetActive(bool active)
     {
         Remember();

@@ -49,7 +49,7 @@ public class CarRenderWidget : UIElement
         Cars.carDisplay?.customizedCar.SetLivery(livery, true);
     }
 
-    /// <summary>None for a page that is all stage: it makes way for the car.</summary>
+    /// <summary>Where the car is drawn. Null for the whole window, if this element makes way for the car.</summary>
     private System.Numerics.Vector4? Frame => Node.Active ? Rectangle : null;
 
     /// <summary>From the lower left corner, as the camera counts.</summary>

@@ -1,2 +1,2 @@
-/// <summary>The same where the circuit is the subject.</summary>
+/// <summary>The outline of a circuit, for pages about the circuit itself.</summary>
 public class UICircuitImage : UITrackLayout;

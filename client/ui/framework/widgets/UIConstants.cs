@@ -16,7 +16,7 @@ public static class UIConstants
     /// <summary>Money is kept in thousands.</summary>
     public const int MONEY_MULTIPLIER = 1000;
 
-    /// <summary>By currency; what is no currency has none.</summary>
+    /// <summary>By <see cref="Career.CurrencyType"/>; empty for <c>Count</c>, which is no currency.</summary>
     public static readonly string[] CURRENCY_ICON_ARRAY =
         [CASH_ICON, TOKEN_ICON, EVENT_CURRENCY_ICON, TOURNAMENT_TOKEN_ICON, INSTANT_RESEARCH_TOKEN_ICON, "", BLUEPRINT_ICON, STAFF_ICON];
 

@@ -1,7 +1,10 @@
 using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
-/// <summary>Pays an amount into the wallet: icons fly there, this runs out while the wallet counts up, then it calls back.</summary>
+/// <summary>
+/// Pays an amount into the wallet. Icons fly there, and this amount runs
+/// down while the one in the wallet counts up; then the caller is told.
+/// </summary>
 public sealed class UICurrencyPopWidget : UIElement
 {
     public Label currencyAmount;
@@ -60,7 +63,7 @@ public sealed class UICurrencyPopWidget : UIElement
         else if (mCount != null) SetCurrencyText(mCount.Left);
     }
 
-    /// <summary>Whoever waits for the payout hears of it, even when this goes away first.</summary>
+    /// <summary>Tells the caller that the payout is over, even if this element is hidden before its end.</summary>
     protected override void OnDeactivate()
     {
         if (mCount != null) Finish();

@@ -34,7 +34,7 @@ public sealed class InstancePool
 
     public T GetInstance<T>() where T : class => GetInstance().Get<T>()!;
 
-    /// <summary>The one that came back last goes out first.</summary>
+    /// <summary>Hands out the unused instance that was returned last. If there is none, makes a new one.</summary>
     public Node GetInstance()
     {
         if (mUnusedInstanceList.Count == 0)
@@ -52,7 +52,7 @@ public sealed class InstancePool
 
     public void ReturnInstance(Node obj)
     {
-        // Whatever this pool did not hand out is none of its business.
+        // Ignores nodes that this pool didn't hand out.
         if (!mUsedInstanceList.Remove(obj)) return;
         obj.SetActive(false);
         mUnusedInstanceList.Add(obj);
@@ -80,8 +80,8 @@ public sealed class InstancePool
 }
 
 /// <summary>
-/// Rows made from a template and used again: hide all, ask for the row of each index, fill it. It never shrinks by
-/// itself. For hundreds of rows take <see cref="UIListView{TItem, TRow}"/>.
+/// A list whose rows are made from a template and reused. To fill it, hide all rows, then get the row of each index
+/// and set it up. It never shrinks by itself. For hundreds of rows, use <see cref="UIListView{TItem, TRow}"/>.
 /// </summary>
 public class UIGridList : UIWidget
 {
@@ -103,7 +103,7 @@ public class UIGridList : UIWidget
 
     protected override void Layout(Ui ui) => grid = ui.Node;
 
-    /// <summary>Its own start, before that of the widgets.</summary>
+    /// <summary>Called separately, before <see cref="UIWidget.OnStart"/> of any widget.</summary>
     public new virtual void OnStart()
     {
         scrollbar ??= Node.FirstBelow<Scrollbar>();
@@ -230,7 +230,7 @@ public class UIGridList : UIWidget
     }
 }
 
-/// <summary>A list of any length with a fixed number of rows: it says which part of the list they stand for.</summary>
+/// <summary>A list of any length with a fixed number of rows. <see cref="firstActivatedIndex"/> is the item that the first row stands for.</summary>
 public class UILoadList : UIGridList
 {
     public Action? OnScrollRect;
@@ -337,7 +337,7 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public ScrollView scrollView;
     private RecyclingList<TItem, TRow> _list = null!;
 
-    /// <summary>Items can be set; before that there is nothing to fill.</summary>
+    /// <summary>Whether items can be set: only after the list has been laid out.</summary>
     public bool IsInitialized => _list != null;
     public IReadOnlyList<TItem> Data => _list.Items;
 
@@ -356,7 +356,7 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
         _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, Columns);
     }
 
-    /// <summary>Other items, or the same ones as they are now: the list stays where it is.</summary>
+    /// <summary>Sets or updates the items. The list keeps its scroll position.</summary>
     public void SetItems(IEnumerable<TItem> items) => _list.SetItems(items);
 
     public void RefreshItems() => _list.RefreshItems();

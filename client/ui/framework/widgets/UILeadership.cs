@@ -1,4 +1,4 @@
-/// <summary>A signed value; zero shows nothing, or a dash.</summary>
+/// <summary>A value with its sign. Zero is only shown if <see cref="setZeroToDash"/> is set.</summary>
 public class UILeadership : UIElement
 {
     public UILeadershipSlot positive, negative;

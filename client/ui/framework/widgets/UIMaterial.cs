@@ -1,4 +1,4 @@
-/// <summary>What an effect on a picture is drawn from: its shader's name and values.</summary>
+/// <summary>The shader and the values with which an effect is drawn on a picture.</summary>
 public sealed class UIMaterial(string shader) : MaterialValues
 {
     public string Shader { get; } = shader;

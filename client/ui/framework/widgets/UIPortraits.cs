@@ -57,7 +57,7 @@ public class UICharacterPortrait : UIElement
     public void SetRandomFanPortrait(Person.Gender gender) => body.SetRandomFanPortrait(gender);
 }
 
-/// <summary>The portrait of the race's display.</summary>
+/// <summary>The portrait that is shown during a race.</summary>
 public sealed class UISessionDriverPortrait : UICharacterPortrait;
 
 /// <summary>Head, hair, glasses, beard and one of two bodies.</summary>
@@ -74,13 +74,13 @@ public class UICharacterPortraitBody : UIElement
     private StaffColours mColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
-    /// <summary>The colours of the player's team, and of the team with a number; none leaves the last ones.</summary>
+    /// <summary>The colours of the player's team, and those of the team with a number. Null keeps the previous colours.</summary>
     public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.Replace(value); } = () => Of(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.Replace(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
-    /// <param name="selection">What is tried on; his own choice without it.</param>
+    /// <param name="selection">The cosmetic items that he is trying on; null for those that he has chosen.</param>
     public static LogoLook PlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
@@ -144,12 +144,12 @@ public class UICharacterPortraitBody : UIElement
     };
 }
 
-/// <summary>Between a stored portrait and the numbers of its parts.</summary>
+/// <summary>Converts between a stored portrait and the numbers of its parts.</summary>
 public static class PortraitCode
 {
     public static PortraitLook Read(byte[] code) => Read(PortraitData.Generate(code));
 
-    /// <summary>Parts that nobody has are those of the first style, as everywhere.</summary>
+    /// <summary>A part that isn't in the database is replaced by the first one of its kind.</summary>
     public static PortraitLook Read(PortraitData person) => new()
     {
         Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
@@ -195,7 +195,7 @@ public sealed class UICharacterPortraitDriverBody
     }
 }
 
-/// <summary>The shirt of everybody else; those who speak to the cars wear a headset.</summary>
+/// <summary>The body of a person who isn't a driver: a shirt and, for people who speak to the cars, a headset.</summary>
 public sealed class UICharacterPortraitStaffBody
 {
     public readonly PortraitLayer bodyTop = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyOverlay = new(), headSet = new(), sponsorSprite = new();

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Glides a scroll view to one of the things in it, while it can still be dragged freely.</summary>
+/// <summary>Scrolls smoothly to one of the elements in a scroll view, which can still be dragged freely.</summary>
 public class UIStagedScroll : Component
 {
     public static float mAnimTime = .8f;
@@ -9,7 +9,7 @@ public class UIStagedScroll : Component
     private float mDefaultElatsticity, mTimer = float.MaxValue;
     private Vector2 mTargetPosition, mInitialPosition;
 
-    /// <summary>Which way it moves: down, or to the right.</summary>
+    /// <summary>Whether it scrolls to the right instead of down.</summary>
     protected virtual bool Sideways => false;
 
     public bool IsAnimating => mTimer < mAnimTime;
@@ -28,7 +28,7 @@ public class UIStagedScroll : Component
 
     public virtual void Reset()
     {
-        // A glide that its page was left on would go on from there.
+        // Ends a movement that was still going on when the page was left. Otherwise it would continue now.
         (mTimer, scrollRect.Elasticity) = (float.MaxValue, mDefaultElatsticity);
         scrollRect.NormalizedPosition = Sideways ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
         scrollRect.StopMovement();
@@ -43,7 +43,7 @@ public class UIStagedScroll : Component
         scrollRect.StopMovement();
     }
 
-    /// <summary>The place that brings the target to the start of the view, never past the content's end.</summary>
+    /// <summary>The offset at which the target is at the start of the view, limited by the end of the content.</summary>
     private Vector2 Aim(Node target)
     {
         scrollRect.Node.Rect.Rebuild();
@@ -150,7 +150,7 @@ public class UIStagedScrollCascading : UIStagedScroll
     public Node topBarTabsParent = null!, bottomBarTabsParent = null!;
     private CanvasGroup[] mShuntedTabs = [], mTopTabs = [], mBottomTabs = [];
 
-    /// <param name="copy">Makes one more of a tab for a bar.</param>
+    /// <param name="copy">Makes a copy of a tab for one of the bars.</param>
     public void ShuntData(CanvasGroup[] tabs, Func<int, Node, CanvasGroup> copy)
     {
         mShuntedTabs = tabs;

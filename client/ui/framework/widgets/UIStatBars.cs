@@ -1,13 +1,16 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Colours from the best level to the worst. Red is for what harms; a weak skill or a small engine doesn't.</summary>
+/// <summary>
+/// The colours of levels, from best to worst. None of them is red: that
+/// is for what does harm, and a weak skill or a small engine doesn't.
+/// </summary>
 public static class LevelColours
 {
     /// <param name="value">0 to 1.</param>
     public static SKColor Of(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
 
-    /// <summary>Of a person's skill: nobody is told apart below 40.</summary>
+    /// <summary>The colour for a person's skill. All skills up to 40 have the same.</summary>
     public static SKColor OfSkill(int value) => Of((value - 40) / 60f);
 }
 
@@ -28,10 +31,10 @@ public class UIFrontendStatBar : UIElement
 
     protected virtual string Icon => "";
 
-    /// <summary>For the way to a new value.</summary>
+    /// <summary>How many seconds the bar takes to reach a new value.</summary>
     protected virtual float Seconds => .8f;
 
-    /// <summary>The number may lie above the end of the bar.</summary>
+    /// <summary>Whether the number can be higher than the end of the bar.</summary>
     protected virtual bool ExceedsBar => mCarStat == Performance;
 
     protected float shownValue => mStatBarLerp.value;
@@ -61,7 +64,10 @@ public class UIFrontendStatBar : UIElement
         Explain("");
     }
 
-    /// <summary>What changes the figure, a line each: a press on it opens and closes the list.</summary>
+    /// <summary>
+    /// Sets the list of what changes the figure, one line each. A press on
+    /// the figure opens and closes the list; if it is empty, there is none.
+    /// </summary>
     protected void Explain(string changes)
     {
         tooltipDescription.Text = changes;
@@ -88,7 +94,7 @@ public class UIFrontendStatBar : UIElement
         }
         else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
-        // What stands beside the number doesn't move while it grows.
+        // The number gets the room that its final value needs, so that nothing beside it moves while it grows.
         UpdateFill(target);
         new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
@@ -105,7 +111,7 @@ public class UIFrontendStatBar : UIElement
         statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
     }
 
-    /// <summary>Number and bar say alike how good it is.</summary>
+    /// <summary>Gives number and bar the same colour.</summary>
     protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
     /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
@@ -115,7 +121,7 @@ public class UIFrontendStatBar : UIElement
         slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 
-    /// <summary>Says something else than the number; empty goes back to it.</summary>
+    /// <summary>A text in place of the number; empty to show the number again.</summary>
     public string Text
     {
         set
@@ -129,12 +135,12 @@ public class UIFrontendStatBar : UIElement
 
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
-    /// <summary>What the traits in one of the player's cars add to a figure, and how that reads.</summary>
+    /// <summary>What the traits in one of the player's cars add to a figure, and the text that explains it. Takes the car and the figure.</summary>
     public static Func<int, int, (float Sum, string Text)> Modifiers { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => (0, "");
 
     public void SetCarStatModifierActive(int car) => SetArrows(Modifiers(car, mCarStat).Sum);
 
-    /// <summary>Tells what changes the figure, where anything does.</summary>
+    /// <summary>Shows arrows, and lists what changes the figure, if anything does.</summary>
     public void SetModifierActive(int car)
     {
         var (sum, text) = Modifiers(car, mCarStat);
@@ -169,7 +175,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
     protected override string Icon => "overtake";
 
-    /// <summary>Traits lift the best beyond what can be trained, and the race counts it.</summary>
+    /// <summary>Traits can raise a skill above 100, and races use the higher value.</summary>
     protected override bool ExceedsBar => true;
 
     protected override void Layout(Ui ui)
@@ -179,7 +185,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         showModifiedStatValue = true;
     }
 
-    /// <summary>All six, in rows that share the height there is.</summary>
+    /// <summary>Lays out all six skills, in rows that share the available height.</summary>
     public static Placed LayAll(Ui ui, out UIEditDeckDriverStatBar[] skills, int columns)
     {
         var made = new List<UIEditDeckDriverStatBar>();
@@ -204,7 +210,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         Colour(LevelColours.OfSkill(value));
     }
 
-    /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
+    /// <summary>Sets what changes the skill. It is shown behind the skill's name while the pointer is over it.</summary>
     /// <param name="sum">Shown by an arrow.</param>
     public void ExplainName(string changes, int sum)
     {
@@ -227,12 +233,12 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         SetArrows(mSum);
         statTitle.Say(mName);
         if (!isPointedAt) return;
-        // The arrow may have come just now.
+        // The arrow may have appeared just now, and takes up some of the room.
         statTitle.Node.Rect.Rebuild();
         statTitle.Text += $": {mChanges}";
-        // The sign before it says which skill it is, where both have no room.
+        // If there is no room for both, the name is left out, because the icon shows which skill it is.
         if (IsTooLong()) statTitle.Text = mChanges;
-        // They say themselves which way it goes.
+        // If there still isn't enough room, the arrow is left out, because the changes have signs of their own.
         if (IsTooLong()) SetArrows(0);
 
         bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width;
@@ -254,7 +260,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
     }
 }
 
-/// <summary>One of the three things that an engineer is good at.</summary>
+/// <summary>The bar for one of an engineer's three skills.</summary>
 public sealed class UIEngineerStatBar : UICarStatBar
 {
     public static readonly (string Name, string Sign)[] Skills = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
@@ -264,14 +270,14 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static EngineerManager Engineers => Game.instance.headquarters.engineerManager;
 
-    /// <summary>What a skill is worth: of a pit stop people want to know the seconds.</summary>
+    /// <summary>The value of a skill as a text. For pit stops, that is the time in seconds.</summary>
     public static string WorthOf(Career.Engineer engineer, int skill) =>
         skill == PitStop ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
 
     public static SKColor ColourOf(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStop
         ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : ValueOf(engineer, skill) / Career.Engineer.MAX_STAT);
 
-    /// <summary>How much more of it he has than somebody else.</summary>
+    /// <summary>Shows how much better than another engineer he is at a skill.</summary>
     public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
     {
         if (skill == PitStop) gain.ShowDelay(GameUtility.WrittenGain(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
@@ -280,7 +286,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static int ValueOf(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
-    /// <summary>The tyre change of a car under the lead engineer, with what its traits do to it.</summary>
+    /// <summary>Shows how long a tyre change of a car takes with the lead engineer, including the effect of its traits.</summary>
     public void SetupPitTime(int car)
     {
         bool helped = false, hurt = false;
@@ -367,7 +373,7 @@ public class UIStatBar : UIElement
 
     public bool IsFinishedAnimating() => mStatValue.state == AnimatedFloat.State.Idle;
 
-    /// <summary>It rises once for whoever comes.</summary>
+    /// <summary>Empties the bar, so that it rises again the next time it is shown.</summary>
     protected override void OnDeactivate() => mStatValue.SetValueNoAnimation(0);
 
     protected override void OnFrame()

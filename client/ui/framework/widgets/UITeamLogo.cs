@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Who a team or player is, small: his own picture where he has one, else the team's badge. Members wear a frame. Pictures
-/// come when they come; one for somebody who is no longer shown is dropped.
+/// A small picture of a team: its player's own picture if he has one, otherwise the team's badge.
+/// Members have a frame. A picture that arrives when another player is already shown is dropped.
 /// </summary>
 public class UITeamLogo : UIElement
 {
@@ -33,7 +33,7 @@ public class UITeamLogo : UIElement
         };
     }
 
-    /// <summary>Among others a computer team is known by its badge; only its card shows who runs it.</summary>
+    /// <summary>Computer teams are shown by their badge, except in races with friends. Their own picture is only on their card.</summary>
     public void Setup(Team team)
     {
         badge.Look = TeamSigns.LogoOf(team);

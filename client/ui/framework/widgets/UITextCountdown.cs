@@ -1,4 +1,4 @@
-/// <summary>Keeps a label at the time that is left until a moment.</summary>
+/// <summary>Shows in a label how much time is left until a given moment.</summary>
 public class UITextCountdown : Component
 {
     public enum TextUpdateRate { Seconds, Minutes }
@@ -18,7 +18,7 @@ public class UITextCountdown : Component
     protected override void OnFrame()
     {
         var left = targetTime - Services.Current.Clock.UtcNow;
-        // In the last hour it tells seconds, which have to pass.
+        // In the last hour, the text has seconds, so it changes every second.
         if (!(updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? TimeSpan.FromMinutes((int)left.TotalMinutes) : left).IsNewSecond(ref mLastSecond)) return;
         Write();
         if (left <= TimeSpan.Zero) isFinished = true;

@@ -25,7 +25,7 @@ public class UITournamentTimer : UIElement
             row.Row(wait => wait.Text(out tournamentNotifyText, "", Cut.LiveM)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
-        // The team can't start as it is: there the player reads why.
+        // The button appears if the team can't start as it is. The page tells the player why.
         tournamentNotifyReadyButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 

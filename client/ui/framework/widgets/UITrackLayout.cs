@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A circuit by its line.</summary>
+/// <summary>The outline of a circuit.</summary>
 public class UITrackLayout : UIElement
 {
     public CircuitSign mImage;

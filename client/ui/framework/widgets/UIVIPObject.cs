@@ -1,4 +1,4 @@
-/// <summary>Shown to members only, as long as they are.</summary>
+/// <summary>Shows its objects only while the player is a member.</summary>
 public class UIVIPObject : Component
 {
     public Node[] showWithVIP = [];

@@ -1,4 +1,4 @@
-/// <summary>A team has moved up: which, to where, and past whom.</summary>
+/// <summary>Tells for a moment that a team has moved up: to which place, and past which other team.</summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
     private const float Shown = 3;
@@ -127,7 +127,7 @@ public class UIRivalStandings : UIElement
         teamNameLabel[side].Plain = teamNameLabel[side].KeepsWords = true;
     }, 6).Tall(32);
 
-    /// <summary>Who says nothing leaves the room to the name.</summary>
+    /// <summary>Shows a smiley. 0 hides it, which leaves more room for the team's name.</summary>
     private static void Say(SmileyLook bubble, int entry)
     {
         bubble.Entry = entry;
@@ -162,10 +162,10 @@ public class UIRivalStandings : UIElement
 
     public bool isShown => mContent.ActiveSelf;
 
-    /// <summary>What to tell the rival is open below it.</summary>
+    /// <summary>Whether the smileys to choose from are open below the standings.</summary>
     public bool isChoosing => isShown && mChoice.ActiveSelf;
 
-    /// <summary>Only who has been matched with a rival sees any of this.</summary>
+    /// <summary>Updates the standings, or hides them in races without a rival or without points.</summary>
     public void UpdateUI()
     {
         mTimeUntilNextUpdate = 1;
@@ -201,7 +201,7 @@ public class UIRivalStandings : UIElement
         swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
     }
 
-    /// <summary>Rivals that the computer plays say something now and then, or never.</summary>
+    /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
     private void ChooseWhetherToChat()
     {
         mFakeEmoji = RaceDisplay.Shown == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;

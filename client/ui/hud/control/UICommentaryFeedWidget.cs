@@ -1,11 +1,11 @@
-/// <summary>The commentator's latest line; what decides a race stands out.</summary>
+/// <summary>The commentator's latest line. Important ones are marked by a colour.</summary>
 public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
     private const float displayDuration = 3, Fades = .3f;
 
-    /// <summary>In seconds. Of a line that stood there for less nobody would know what it was.</summary>
+    /// <summary>How many seconds a line stays on screen at least, because nobody could read it in less.</summary>
     private const float Glimpse = .7f;
 
     /// <summary>For lines with a look of their own.</summary>
@@ -39,7 +39,7 @@ public class UICommentaryFeedWidget : UIElement
         return (container, text);
     }
 
-    /// <summary>The sign stands on a field in a colour of its own.</summary>
+    /// <summary>Makes a line whose icon has a background in this colour.</summary>
     private static DataContainer Marked(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
@@ -70,7 +70,7 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>A line during another takes its place and its time, once that could be read at a glance.</summary>
+    /// <summary>Shows a line. If there is another one on screen, it is replaced as soon as it could be read at a glance.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
         if (Node.ActiveSelf && mDisplayTimer > displayDuration - Glimpse)
@@ -95,7 +95,7 @@ public class UICommentaryFeedWidget : UIElement
         SetActive(true);
     }
 
-    /// <summary>Long lines are broken, or they would reach under race control.</summary>
+    /// <summary>Writes a line, and wraps it if it is long: otherwise it would reach under race control's messages.</summary>
     private void Write(Node container, Label label, string text)
     {
         const float widest = 208, lowest = 32;
@@ -121,7 +121,10 @@ public class UICommentaryFeedWidget : UIElement
         _ => "info",
     };
 
-    /// <summary>The next line on the same car is due just when this one has had its time: cut off, it would be gone for a frame.</summary>
+    /// <summary>
+    /// Fades the line out when its time is over. If it were just hidden, there would be a gap
+    /// of one frame, because the next line about the same car often comes at that moment.
+    /// </summary>
     public void OnUpdate()
     {
         if (!Node.ActiveSelf) return;

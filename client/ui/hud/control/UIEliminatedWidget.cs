@@ -1,4 +1,4 @@
-/// <summary>Says of a car that the rules have taken it out.</summary>
+/// <summary>Says that a car has been eliminated.</summary>
 public class UIEliminatedWidget : UIElement
 {
     public Label label;

@@ -1,23 +1,23 @@
-/// <summary>Tells something that has happened in the race and goes again. It lives from the display's opening to its end.</summary>
+/// <summary>Shows for a while what has happened in the race. The widget itself exists as long as the race's display.</summary>
 public abstract class UISessionEventWidget : UIElement
 {
     public virtual void OnEnter() => SetActive(false);
     public virtual void OnExit() => SetActive(false);
 
-    /// <summary>Each frame, shown or not: has it happened?</summary>
+    /// <summary>Called in each frame, even while the widget is hidden, to check if something has happened.</summary>
     public virtual void Watch(IRaceView race) { }
 }
 
 /// <summary>One line under the flags that stays for some seconds. Where there is no room for it yet, it waits.</summary>
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
-    /// <summary>Whoever has had so long has read it.</summary>
+    /// <summary>After this time, the player counts as having read the notice.</summary>
     private const float ReadingSeconds = 2;
 
     protected RaceControlBox box = null!;
     private float mSeconds, mShownFor;
 
-    /// <summary>There is something to tell that is not on the screen yet.</summary>
+    /// <summary>Whether there is a notice that isn't on screen yet.</summary>
     public bool isWaiting => mSeconds > 0 && !Node.ActiveSelf;
 
     protected override void Layout(Ui ui)
@@ -31,15 +31,15 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     protected void Show(float seconds) => (mSeconds, mShownFor) = (seconds, 0);
 
-    /// <summary>It is not true any more.</summary>
+    /// <summary>Drops the notice, because it isn't true any more.</summary>
     protected void Forget()
     {
         mSeconds = 0;
         SetActive(false);
     }
 
-    /// <summary>Each frame: shows it where there is room.</summary>
-    /// <returns>Whether it takes the room.</returns>
+    /// <summary>Call in each frame. Shows the notice if there is room.</summary>
+    /// <returns>Whether the notice takes up the room.</returns>
     public bool Place(bool hasRoom)
     {
         if (!hasRoom && mShownFor > ReadingSeconds) mSeconds = 0;
@@ -81,7 +81,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void Show()
     {
-        // The one that has just begun is still to be driven.
+        // The lap that has just begun counts, too.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap + 1;
         box.Setup(Theme.Bone, "lap", Localisation.With(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
@@ -122,7 +122,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
         _time = RaceDisplay.Race?.FastestLapTime ?? 0;
     }
 
-    /// <summary>In the first laps everybody is fastest for a moment.</summary>
+    /// <summary>Nothing is shown in the first laps, in which nearly every car is the fastest for a moment.</summary>
     public override void Watch(IRaceView race)
     {
         if (race.FastestLapTime == _time) return;
@@ -142,7 +142,9 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 {
     public enum TargetState { None, OnTarget, OffTarget }
 
-    /// <summary>Seconds. In a fight for the sponsor's place it changes hands at every other corner.</summary>
+    /// <summary>
+    /// How many seconds a change has to last before it is shown: in a fight, the sponsor's place changes hands at every other corner.
+    /// </summary>
     private const float Settles = 6;
 
     private TargetState mTargetState, mTold, mNow;
@@ -169,7 +171,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mHeld) = (state, 0);
         mHeld += RaceDisplay.Passed;
-        // Lost and won back before anybody heard of it: nothing has happened.
+        // Nothing to show: the state is the one that was last shown, or it hasn't lasted long enough.
         if (state == mTold || mHeld < Settles) Forget();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
@@ -183,10 +185,10 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     }
 }
 
-/// <summary>The team that nobody can catch any more.</summary>
+/// <summary>Shows the team that is certain to win on points.</summary>
 public class UISessionWinnerWidget : UISessionEventWidget
 {
-    /// <summary>Seconds. Places follow the cars more slowly than the flag.</summary>
+    /// <summary>How many seconds a team has to be certain to win before it is shown, because places are updated later than the flag.</summary>
     private const float Settles = 1.5f;
 
     public UIPlayerProfileCard profileWidget;
@@ -202,7 +204,10 @@ public class UISessionWinnerWidget : UISessionEventWidget
         ui.Small(Texts.CannotBeCaught).AlongFoot(18, 4, 12, 12);
     }
 
-    /// <summary>By points if the race ended now; level teams by their better car.</summary>
+    /// <summary>
+    /// The better car of the team that would win on points if the race ended
+    /// now. If two teams have equal points, the one with the better car wins.
+    /// </summary>
     public static ICarView? GetVehicleOfPointsLeader(IRaceView race)
     {
         var (leader, most) = ((ICarView?)null, -1);
@@ -223,7 +228,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOut;
 
-    /// <summary>If its cars that are still on the way come home before all others that are.</summary>
+    /// <summary>The most points that a team can still get: its cars that are still racing finish before all others that are.</summary>
     private static int MostOf(IRaceView race, int team)
     {
         var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);

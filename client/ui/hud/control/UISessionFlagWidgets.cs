@@ -3,7 +3,7 @@ public abstract class UISessionFlagWidget : UIElement
 {
     public RaceFlag flag;
 
-    /// <summary>Goes by itself after a while, though the flag stays.</summary>
+    /// <summary>Whether the widget disappears after a while although the flag is still out.</summary>
     public bool turnOffAutomaticly;
     public float stayOnDuration = 5;
     protected RaceControlBox box = null!;
@@ -34,7 +34,7 @@ public abstract class UISessionFlagWidget : UIElement
         if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.Passed) >= stayOnDuration) Hide();
     }
 
-    /// <summary>The bar at the foot runs out as the phase does.</summary>
+    /// <summary>Shows how much of the phase is left, with the bar at the bottom.</summary>
     protected void ShowTimeLeft()
     {
         var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
@@ -74,7 +74,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
     }
 }
 
-/// <summary>Nobody knows beforehand how long the car stays out.</summary>
+/// <summary>Shown while the safety car is out, without a bar for the time left, because nobody knows how long that takes.</summary>
 public class UISessionSafetyCarWidget : UISessionFlagWidget
 {
     public UISessionSafetyCarWidget() => flag = RaceFlag.SafetyCar;
@@ -103,7 +103,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
         mPreviousFlag = now;
     }
 
-    /// <summary>The next race may begin under green, and no flag was taken in there.</summary>
+    /// <summary>Also forgets the last flag. The next race may begin under green, and that mustn't be taken for the end of a yellow flag.</summary>
     public override void Hide()
     {
         base.Hide();
@@ -136,7 +136,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     }
 }
 
-/// <summary>The race is won; how many are still on their way.</summary>
+/// <summary>Tells how many cars are still racing after the race has been won.</summary>
 public class UISessionEndingWidget : UISessionFlagWidget
 {
     private const float Refresh = 2;
@@ -160,7 +160,7 @@ public class UISessionEndingWidget : UISessionFlagWidget
         base.OnFrame();
         if ((mUpdateTimer -= Clock.SmoothDelta) > 0 || RaceDisplay.Race is not { } race) return;
         mUpdateTimer = Refresh;
-        // The filmed first race ends as a whole: nobody is home before the others.
+        // The scripted first race ends for all cars at once, so there is nothing to count.
         if (RaceDisplay.IsScripted) return;
         var cars = 0;
         foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOut) cars++;

@@ -1,4 +1,4 @@
-/// <summary>The lap, or the time where that ends the session, how much of it is over, and the weather.</summary>
+/// <summary>The lap, or the time in sessions that end by time; how much of the session is over; and the weather.</summary>
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;
@@ -23,7 +23,7 @@ public class UISessionHeaderWidget : UIElement
         mLapNumber = mTime = -1;
         mUnit.SetActive(RaceDisplay.Race?.Time == null);
 
-        // Electric cars have one kind of tyres; the graph still comes when there is water.
+        // Electric cars have only one kind of tyres, so they need no forecast. The weather graph still appears when the track gets wet.
         weather.SetActive(RaceDisplay.Race is not { IsElectric: true });
     }
 
@@ -45,7 +45,7 @@ public class UISessionHeaderWidget : UIElement
     }
 }
 
-/// <summary>Five lamps, and then none. Who comes late sees them as far as everybody else does.</summary>
+/// <summary>The start lights: five lamps go on, then all go out. A player who joins late sees them in step with everybody else.</summary>
 public class UISessionGridLights : UIElement
 {
     private const float duration = 6;
@@ -102,7 +102,7 @@ public class UISessionGridLights : UIElement
     }
 }
 
-/// <summary>What the lamps are felt and heard by.</summary>
+/// <summary>Sounds and vibrations of the start lights.</summary>
 public static class LightsOutEvents
 {
     public static void Vibrate()

@@ -2,12 +2,12 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Names over the cars in the picture: both own cars, the safety car, the leader, and who races right before and behind the
-/// car that the camera follows; over each name the sign of what happens to its car.
+/// Name labels over the cars on screen: over the player's cars, the safety car, the leader, and the cars right
+/// ahead of and behind the one that the camera follows. An icon above a label shows what is happening to that car.
 /// </summary>
 public class UISessionDriverTargetHUD : UIElement
 {
-    /// <summary>Who is looked at keeps the name for so long, however the places change round it.</summary>
+    /// <summary>How many seconds the car nearest to the followed one keeps its label, even if another one comes nearer.</summary>
     private const float HighlightSeconds = 10;
 
     public UISessionDriverTargetInfo[] playerDriversInfo = [], otherAvoiders = [];
@@ -18,7 +18,7 @@ public class UISessionDriverTargetHUD : UIElement
     /// <summary>One for each name.</summary>
     public UISessionVehicleEventInfo[] vehicleEventsList = [];
 
-    /// <summary>Who comes first never gives way.</summary>
+    /// <summary>All labels. Each gives way to those before it, so the first never moves.</summary>
     private readonly List<UISessionInfoAvoidance> mSessionInfoAvoidances = [];
     private UISessionDriverTargetInfo[] mNames = [];
     private ICarView? mFollowed;
@@ -27,7 +27,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
-    /// <summary>What lies over the picture: a name under it is not shown.</summary>
+    /// <summary>Everything that covers the cars. Labels under it aren't shown.</summary>
     public Node[] Covers { get; set; } = [];
 
     protected override void Layout(Ui ui)
@@ -57,7 +57,7 @@ public class UISessionDriverTargetHUD : UIElement
         {
             playerDriversInfo[i].Show(car);
 
-            // An own car that is out has no name any more, but what has happened to it can still be seen.
+            // One of the player's cars that is out has no name label any more, but still an icon for what has happened to it.
             vehicleEventsList[i++].ShouldEnableForVehicle(car);
         }
     }
@@ -71,7 +71,10 @@ public class UISessionDriverTargetHUD : UIElement
         else safetyCarInfo.Hide();
     }
 
-    /// <summary>The nearer of the two cars round the one that the camera follows, then the other, then one more ahead.</summary>
+    /// <summary>
+    /// Names the cars round the one that the camera follows: first the nearer
+    /// of its two neighbours, then the other one, then one more car ahead.
+    /// </summary>
     public void UpdateOnlineDriverHighlight(IRaceView race)
     {
         var standings = race.Standings;
@@ -92,7 +95,10 @@ public class UISessionDriverTargetHUD : UIElement
         ICarView? Neighbour(int at) => place >= 0 && at > 0 && at < standings.Count && standings[at] is { IsPlayers: false, IsOut: false } car ? car : null;
     }
 
-    /// <summary>A car keeps its label as long as it is shown: a name that changes over is read as another car.</summary>
+    /// <summary>
+    /// Names these cars. Each keeps its label as long as it is shown: if
+    /// its name moved to another label, it would look like another car.
+    /// </summary>
     private void ShowOthers(params ReadOnlySpan<ICarView?> cars)
     {
         foreach (var label in otherAvoiders)
@@ -105,7 +111,7 @@ public class UISessionDriverTargetHUD : UIElement
     protected override void OnLateFrame()
     {
         if (RaceDisplay.Race is not { } race || RaceDisplay.Shown != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
-        // Consoles and board tell a new place at once.
+        // A new place is shown at once, as on the consoles and on the board.
         if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
@@ -113,7 +119,7 @@ public class UISessionDriverTargetHUD : UIElement
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
-            // Who leads now, or is nearest, had his name before.
+            // A car that gets another label, because it now leads or is the nearest, had a name before, so it doesn't fade in again.
             for (var i = 0; i < mNames.Length; i++)
                 if (mNames[i].vehicle is { } car && car != named[i] && named.Contains(car)) mNames[i].Appear();
             for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
@@ -141,7 +147,7 @@ public class UISessionDriverTargetHUD : UIElement
     }
 }
 
-/// <summary>Slides down in fifths of its height, towards its car, until it covers none of those before it.</summary>
+/// <summary>A label that moves down towards its car, in steps of a fifth of its height, until it covers none of the labels before it.</summary>
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
@@ -151,14 +157,14 @@ public abstract class UISessionInfoAvoidance : UIElement
     public UISessionDriverTargetHUD widget = null!;
     protected Vector2 Anchor;
 
-    /// <summary>How high over its car it stands where there is room.</summary>
+    /// <summary>How high above its car the label is if there is room.</summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
     private float mTargetAnchorPosition, mOffset, mShown, mGivesWayFor;
 
     public bool isShowing => Node.ActiveSelf && mGivesWayFor <= 0;
 
-    /// <summary>How far down from its own place it has to go.</summary>
+    /// <summary>How far the label has to move down from its usual position.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
 
     public void Hide()
@@ -167,14 +173,14 @@ public abstract class UISessionInfoAvoidance : UIElement
         mShown = 0;
     }
 
-    /// <summary>At once, where it would fade in.</summary>
+    /// <summary>Shows the label at once instead of fading it in.</summary>
     public void Appear() => Alpha = mShown = 1;
 
     private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - mDefaultAnchorPosition + offset, Width, Height);
 
     /// <summary>
-    /// One name on top of another can't be read: where there is no free place it fades away, and comes back when there has
-    /// been one for a moment, or names would flicker in a crowd.
+    /// Moves the label to a free position, or fades it out if there is none, because names on top of each other can't be
+    /// read. It only comes back when there has been a free position for a moment: otherwise names would flicker in a crowd.
     /// </summary>
     public void AvoidAnyOverlapping()
     {
@@ -218,15 +224,18 @@ public abstract class UISessionInfoAvoidance : UIElement
     protected virtual void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
-    /// <summary>It leaves the picture behind its car, and not before it: whoever drives along the edge would lose it and get it back again and again.</summary>
+    /// <summary>
+    /// Puts the label over its car. At the edge of the screen, it disappears only after the
+    /// car: otherwise a car that drives along the edge would lose and regain it all the time.
+    /// </summary>
     protected void Follow(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
         if (car is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor, Node.ActiveSelf ? Width / 2 : 0)) SetActive(true);
         else Hide();
     }
 
-    /// <summary>A place in the world on the canvas; false when it is not in the picture.</summary>
-    /// <param name="beyond">So far over its edge counts as in it.</param>
+    /// <summary>Converts a position in the world to one on the canvas. Returns false if it is off screen.</summary>
+    /// <param name="beyond">How far beyond the canvas's edge a position still counts as on screen.</param>
     internal static bool Project(Engine.Camera camera, Vector3 place, Vector2 canvas, out Vector2 at, float beyond = 0)
     {
         var point = camera.ToViewport(place);
@@ -281,7 +290,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         Hide();
     }
 
-    /// <summary>Fades in over a car that it did not show before.</summary>
+    /// <summary>Shows the car's name. If the label showed another car before, it fades in.</summary>
     public void Show(ICarView? car)
     {
         if (car is null or { IsOut: true } or { IsServed: true })
@@ -350,12 +359,12 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
     }
 }
 
-/// <summary>The sign of what happens to a car, above its name.</summary>
+/// <summary>The icon above a car's name that shows what is happening to the car.</summary>
 public class UISessionVehicleEventInfo : UISessionInfoAvoidance
 {
     public enum VehicleEventsEnum { None, PitlaneDriveTrough, ERSInHybridMode, ERSInPowerMode }
 
-    /// <param name="behaviour">Counts where there is no event.</param>
+    /// <param name="behaviour">What the car has to be doing, if <paramref name="vehicleEvent"/> is <c>None</c>.</param>
     public sealed record VehicleEvents(VehicleEventsEnum vehicleEvent, Behaviour behaviour, SKColor backingColor, string icon)
     {
         public bool IsTrueOf(ICarView car) => vehicleEvent switch
@@ -423,7 +432,7 @@ public class UIAttackZoneIndicator : UIElement
         icon.Color = Theme.Qualities[3].Light;
     }
 
-    /// <summary>While it is hidden it is not moved.</summary>
+    /// <summary>Shows or hides the marker at a position in the world.</summary>
     public void SetActive(bool visible, Vector3 position)
     {
         mTargetPosition = position;
@@ -433,7 +442,7 @@ public class UIAttackZoneIndicator : UIElement
     protected override void OnLateFrame()
     {
         if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
-        // At the edge it would come and go.
+        // A visible marker may be a little beyond the edge: otherwise it would flicker there.
         var seen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var at, Node.Rect.Fade > 0 ? 15 : 0);
         Node.Rect.Fade = seen ? 1 : 0;
         if (seen) Node.Rect.TopLeft(MathF.Round(at.X - 15), MathF.Round(at.Y - 15), 30, 30);

@@ -5,7 +5,7 @@ public class UIDriverPanelManager : Component
 
     public SessionHUD sessionHUD = null!;
 
-    /// <summary>Each by the car's place in its team.</summary>
+    /// <summary>Indexed by the car's number in its team, 0 or 1.</summary>
     public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
 
     /// <summary>What else opens over a console.</summary>
@@ -22,15 +22,18 @@ public class UIDriverPanelManager : Component
 
     public bool isAnyOpen => mAllPanels.Exists(panel => panel.isOn);
 
-    /// <summary>Something is open that closes again.</summary>
+    /// <summary>Whether a panel is open that makes way for the next one.</summary>
     public bool isChoosing => mAutoHidePanels.Exists(panel => panel.isOn);
 
-    /// <summary>It is more than words of the radio, which may give way to others.</summary>
+    /// <summary>Whether the player is choosing something. An open radio message doesn't count, because it can make way for others.</summary>
     public bool isDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
-    /// <summary>A question never covers anything; the work on one car runs beside a choice for the other.</summary>
+    /// <summary>
+    /// Opens a panel. A driver's question is only shown if nothing else is
+    /// open; the progress of a stop is shown beside a choice for the other car.
+    /// </summary>
     public void ShowPanel(PanelType type, int carIndex)
     {
         if (type != PanelType.RadioMessage && HasFinished(carIndex)) return;
@@ -55,13 +58,13 @@ public class UIDriverPanelManager : Component
         panel.Show(carIndex);
     }
 
-    /// <summary>The work in the pits goes on.</summary>
+    /// <summary>Closes all panels except those with the progress of a stop.</summary>
     public void CloseAll()
     {
         foreach (var panel in mAutoHidePanels) if (panel.isOn) panel.Hide();
     }
 
-    /// <summary>A choice for the other car goes on.</summary>
+    /// <summary>Closes the panel that is open for this car, but not one for the other car.</summary>
     public void CloseOf(int carIndex)
     {
         if (mAutoHidePanels.Exists(panel => panel.isOn && panel.carID == carIndex)) CloseAll();
@@ -73,12 +76,12 @@ public class UIDriverPanelManager : Component
     }
 }
 
-/// <summary>On every pop-up over a car's console: shows and hides it, and turns the camera to the car that it speaks of.</summary>
+/// <summary>Belongs on every pop-up over a car's console. Shows and hides the pop-up, and makes the camera follow its car.</summary>
 public class UIDriverPanel : Component
 {
     public bool focusCamera = true;
 
-    /// <summary>For panels that lie over the board.</summary>
+    /// <summary>Whether the standings are hidden meanwhile, because the panel covers them.</summary>
     public bool hideStandings;
     private int mCarID;
 
@@ -104,7 +107,8 @@ public class UIDriverPanel : Component
         SetActive(false);
         UIGame.Current.PlaySound("screenTransition");
         HUD?.SetStandingsAndWeatherVisible(true);
-        // Also where the whole track is seen by now: back at the car the view would stay aside, and couldn't be zoomed.
+        // Reset the camera that follows the car even if another one is on by now:
+        // otherwise the car would be off-centre later, and zooming wouldn't work.
         if (focusCamera && App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
             ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetLookBias(CarLockCameraBehaviour.LookBias.None);
     }
@@ -114,7 +118,7 @@ public class UIDriverPanel : Component
 
 internal static class PanelExtensions
 {
-    /// <summary>A pop-up with its title at the left and a cross at the right; what is in it begins 44 below its edge.</summary>
+    /// <summary>A pop-up with its title at the left and a button to close it at the right. Its content has to begin 44 below the top edge.</summary>
     internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button close, string text = "")
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;

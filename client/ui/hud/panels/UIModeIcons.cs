@@ -29,7 +29,7 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
 
-    /// <summary>In the mode's colour. What is no mode leaves the sign as it is.</summary>
+    /// <summary>Shows the mode's icon in its colour. Does nothing if this isn't a mode.</summary>
     public void SetupIconSmallHUD(EngineMode mode)
     {
         if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));
@@ -37,11 +37,11 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
-    /// <summary>Only their colours tell those apart that charge the battery.</summary>
+    /// <summary>The modes that charge the battery share an icon, and differ only in colour.</summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
         (SignOf(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
 
-    /// <summary>An engine without any mode has a sign for that.</summary>
+    /// <summary><c>Count</c> shows the icon for an engine without any mode.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
     {
         if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = SignOf(mode);

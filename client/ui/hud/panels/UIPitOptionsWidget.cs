@@ -1,14 +1,14 @@
 /// <summary>One kind of work that the crew can do.</summary>
 public abstract class UIPitOption : UIElement
 {
-    /// <summary>Something about the coming stop has been chosen otherwise.</summary>
+    /// <summary>Called when the player has changed something about the next stop.</summary>
     public Action Changed { get; set; } = () => { };
 }
 
 /// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
 public class UIPitOptionsWidget : UIElement
 {
-    /// <summary>Share of a lap: some two seconds.</summary>
+    /// <summary>How long before the last possible call the player is told to decide, as a share of a lap: some two seconds.</summary>
     private const float LastMoment = .04f;
 
     public UITyreSelectionWidget tyreWidget;
@@ -128,7 +128,10 @@ public class UIPitOptionsWidget : UIElement
         }
     }
 
-    /// <summary>What the chosen work costs and where the car would come out, while the call can still be judged. Faster figures nobody reads.</summary>
+    /// <summary>
+    /// Shows what the chosen work costs and where the car would rejoin, as long as it can
+    /// still be called in. Updated only twice a second, so that the figures can be read.
+    /// </summary>
     private void UpdateForecast()
     {
         if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
@@ -141,11 +144,12 @@ public class UIPitOptionsWidget : UIElement
         var (advice, hasWork) = (race.PitWall.Advise(car), confirmPitButton.Interactable);
         if (!hasWork && advice.CanWait) return advice.SayWait();
         var forecast = PitForecast.Of(race, car, hasWork ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
-        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. Before the last one there is no other chance.
+        // Just before the pit entry, the player is told to decide now: if he were still reading the forecast, he would
+        // lose a whole lap on worn tyres. Not if there is no later chance to stop: the text speaks of the next lap.
         var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > own.LastPitCall - LastMoment;
         var words = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
-        // Who looks at the track only sees no reason for what is recommended.
+        // Add from which lap on the recommended tyres are right, because the track doesn't show that yet.
         return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
     }
 
@@ -158,7 +162,7 @@ public class UIPitOptionsWidget : UIElement
 
     private void OnConfirmPitButton()
     {
-        // What the pit wall answers takes the panel's place.
+        // Hide the panel first, because the pit wall's answer takes its place.
         Hide();
         SetPit();
     }

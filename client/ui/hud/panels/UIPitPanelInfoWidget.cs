@@ -3,7 +3,7 @@ public class UIPitPanelInfoWidget : UIElement
 {
     public enum UIPitStep { Tyres, Fuel, Repairing, Count }
 
-    /// <summary>Stops are over in a moment; how long one took can be read a little longer.</summary>
+    /// <summary>How many seconds the panel stays open after a stop, so that the time of the stop can be read.</summary>
     private const float StaysFor = 2.5f;
 
     public Bar progressBar;
@@ -72,7 +72,7 @@ public class UIPitPanelInfoWidget : UIElement
         Begin([steps.Tyres, steps.Fuel, steps.Repair], own.PitTime, (int)(own.OrderedTyres ?? car.Tyres));
     }
 
-    /// <summary>A stop that is not the race's own: it always changes tyres, and mends the car when asked to.</summary>
+    /// <summary>Shows a stop that isn't one of the race's own. It always changes tyres, and repairs the car if asked to.</summary>
     public void QueueTutorialPitstop(float tyreTime, int compound, bool fixing, float fixingTime, float startCondition, float endCondition)
     {
         (mStartingCondition, mEndCondition) = (startCondition, endCondition);
@@ -82,7 +82,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void Begin(float[] times, float total, int compound)
     {
         (isPitting, mCurrentPitTimer, mCurrentPitStep, mClosesIn) = (true, 0, UIPitStep.Count, StaysFor);
-        // The crew is never as even as planned: the steps share the time that the stop takes.
+        // The real time differs from the planned one, so the steps divide it in the planned proportions.
         var planned = times.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
         var at = 0f;
@@ -219,7 +219,7 @@ public class UIPitPanelStateLabel : UIElement
         if (state == State.Ready) percentageText.Text = "";
     }
 
-    /// <param name="value">How far the tyres are, how full the tank, how whole the car.</param>
+    /// <param name="value">Progress of the tyre change, level of the tank, or condition of the car, from 0 to 1.</param>
     public void UpdateState(float value)
     {
         percentageText.Text = $"{MathF.Round(value * 100)}%";

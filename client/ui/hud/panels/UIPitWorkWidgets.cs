@@ -1,4 +1,4 @@
-/// <summary>Mends the car at the stop, as far as it goes.</summary>
+/// <summary>Lets the player have the car repaired at the stop, as far as that is possible.</summary>
 public class UICarConditionWidget : UIPitOption
 {
     private const float Worrying = .2f;
@@ -57,7 +57,10 @@ public class UICarConditionWidget : UIPitOption
     }
 }
 
-/// <summary>Laps of fuel to leave the pits with, or the word that nobody may fill up. Held buttons run on.</summary>
+/// <summary>
+/// How many laps of fuel the car takes along from the pits, or a note
+/// that refuelling isn't allowed. Buttons repeat while they are held.
+/// </summary>
 public class UIFuelWidget : UIPitOption
 {
     private const float pressTriggerTimer = .5f;
@@ -96,7 +99,7 @@ public class UIFuelWidget : UIPitOption
     public int TargetLaps => LapsNow + mFuelChange;
     public bool HasChange => mFuelChange != 0;
 
-    /// <summary>Enough to reach the flag is what a stop is for.</summary>
+    /// <summary>Suggests enough fuel to reach the finish, as far as the tank can hold it.</summary>
     public void Setup(ICarView car)
     {
         mCar = car;

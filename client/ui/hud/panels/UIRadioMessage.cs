@@ -1,6 +1,6 @@
 /// <summary>
-/// A word from the pit wall to a car. The face of who calls comes first, with what it is about; a press on it opens the words, and with
-/// them the car's radio. Both go by themselves.
+/// A message from the pit wall to a car. At first it only shows the speaker's face
+/// and what it is about; pressing that opens the text. Both disappear by themselves.
 /// </summary>
 public class UIRadioMessage : UIElement
 {
@@ -8,10 +8,10 @@ public class UIRadioMessage : UIElement
 
     private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
 
-    /// <summary>What has been said before the flag is of no use behind it.</summary>
+    /// <summary>Whether the message disappears when the car has finished, because it is of no use any more.</summary>
     public bool hideWhenSeenChequeredFlag = true;
 
-    /// <summary>Says beside the face what it is about.</summary>
+    /// <summary>The icon beside the face, which shows what the message is about.</summary>
     public string sign = "radio";
     public HeadPicture head;
     public Label messageText, subjectLabel;
@@ -30,10 +30,13 @@ public class UIRadioMessage : UIElement
     private float mTimer, mTimerTotal = 1;
     private bool mWantsAnswer;
 
-    /// <summary>The car could still come in when it was called. Behind the way into the pits the call would be wrong.</summary>
+    /// <summary>
+    /// Whether the message is a call to the pits that the car can still follow
+    /// on this lap. It disappears when the car has passed the pit entry.
+    /// </summary>
     private bool mEndsAtPits;
 
-    /// <summary>The car was out when it was called. What it had heard before is of no use to it then.</summary>
+    /// <summary>Whether the car was already out when the message came. Earlier messages disappear when the car drops out.</summary>
     private bool mWasOut;
     private int carID;
     private ICarView? mRacingVehicle;
@@ -66,7 +69,7 @@ public class UIRadioMessage : UIElement
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
-    /// <param name="others">Of the same car: one of them is open at a time.</param>
+    /// <param name="others">The other messages of the same car, of which only one is open at a time.</param>
     public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] others)
     {
         (mPanels, carID, mOthers) = (panels, car, others);
@@ -77,10 +80,10 @@ public class UIRadioMessage : UIElement
 
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
-    /// <summary>What comes during another message replaces its words, not its time.</summary>
-    /// <param name="subject">The text key of a word for it.</param>
-    /// <param name="wantsAnswer">A call to the pits. It stands out, so that nobody misses it among the news.</param>
-    /// <param name="isAnswer">To what has just been ordered: it is read at once.</param>
+    /// <summary>Shows a message. If there is one already, only its text is replaced, and it doesn't stay any longer.</summary>
+    /// <param name="subject">The text key of a word for what the message is about.</param>
+    /// <param name="wantsAnswer">Whether this is a call to the pits, which is highlighted so that nobody misses it among the news.</param>
+    /// <param name="isAnswer">Whether this is the answer to an order that the player has just given, which opens at once.</param>
     public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false, bool isAnswer = false)
     {
         subjectLabel.Say(subject);
@@ -94,7 +97,7 @@ public class UIRadioMessage : UIElement
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
-        // Whoever is choosing something must not lose it to a message, nor the car that he watches.
+        // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
         var opens = (isAnswer || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
         if (opens) Panel.focusCamera = false;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
@@ -117,7 +120,7 @@ public class UIRadioMessage : UIElement
 
     public bool isShown => mMode != MessageMode.Hidden;
 
-    /// <summary>A face that calls for nothing: it can wait.</summary>
+    /// <summary>Whether only the face is shown, and it isn't a call to the pits, so that the message can wait.</summary>
     public bool isNews => mMode == MessageMode.IconVisible && !mWantsAnswer;
 
     public void OnOpenButton()
@@ -126,7 +129,7 @@ public class UIRadioMessage : UIElement
         SetMode(MessageMode.Open);
     }
 
-    /// <summary>Another choice may stand in the message's place by now; that one stays.</summary>
+    /// <summary>Hides the message. If another panel has taken its place by now, that one stays open.</summary>
     public void OnCloseButton()
     {
         var isOpen = mMode == MessageMode.Open && Panel.isOn;
@@ -145,7 +148,7 @@ public class UIRadioMessage : UIElement
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
     }
 
-    /// <summary>The other car was called in meanwhile, and a stop behind it isn't worth the wait.</summary>
+    /// <summary>Whether the call is out of date: the other car was called in meanwhile, and a stop isn't worth queueing behind it.</summary>
     private static bool IsTakenBack(ICarView car) =>
         RaceDisplay.Race is { } race && PitForecast.WaitForCrew(race, car) > 0 && race.PitWall.Advise(car).CanWait;
 }

@@ -49,14 +49,17 @@ public class UISessionDriverActionsWidget : UIElement
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
-        // A closed button calls for nothing.
+        // A locked button mustn't be highlighted.
         var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
-        // Its button says so all the way to the pits. Past them there is a whole lap left to think.
+        // The button is highlighted while a stop is due, up to the pit entry. After that, there is a whole lap left to think.
         ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue);
     }
 
-    /// <summary>The lesson about stops waits for tyres that need one. Whoever starts on those for another weather needs one at once.</summary>
+    /// <summary>
+    /// Whether the tutorial doesn't allow a stop yet: its lesson about stops waits
+    /// until the tyres are worn, unless the car is on tyres for other weather.
+    /// </summary>
     private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitWall.Advise(car).NeedsOtherTread(car);
 
@@ -125,7 +128,7 @@ public class UIVehicleOrdersWidget : UIElement
         if (on) mActionChosen = action;
     }
 
-    /// <summary>With nothing chosen, that is the choice.</summary>
+    /// <summary>If no toggle is on, switches on the one for <see cref="DriverActions.None"/>.</summary>
     protected override void OnFrame()
     {
         if (!mCheckForAllTogglesUnselected) return;

@@ -26,13 +26,16 @@ public class UISessionDriverStrategyPanel : UIElement
     public Button[] closeButtons = new Button[2];
     public HeadPicture[] characterPortraits = new HeadPicture[2];
 
-    /// <summary>On the console: which of its buttons this belongs to.</summary>
+    /// <summary>Frames on the console's buttons, which show for which of them the panel is open.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
 
     public Label modeStateLabel;
     public Animator modeStateAnimator;
 
-    /// <summary>In seconds. What holds only just could come and go in between.</summary>
+    /// <summary>
+    /// Seconds between two updates of the driving styles. If tyres only just
+    /// last until the end of the race, the note on that would flicker otherwise.
+    /// </summary>
     private const float UpdatesAfter = .5f;
 
     private Node mBanner = null!;
@@ -74,7 +77,7 @@ public class UISessionDriverStrategyPanel : UIElement
         }, "EngineMode").Tall(186).As(out containers[(int)Mode.EngineMode]);
     }
 
-    /// <summary>Whose choice it is, and of what.</summary>
+    /// <summary>The head of a page: the driver's portrait, and what there is to choose.</summary>
     private void Head(Ui page, Mode mode, string text)
     {
         page.Panel(out var title, out closeButtons[(int)mode], text);
@@ -166,10 +169,11 @@ public class UISessionDriverStrategyPanel : UIElement
         };
     }
 
-    /// <summary>Wear is followed while the choice is open.</summary>
+    /// <summary>Keeps wear and condition up to date while the panel is open.</summary>
     public void OnUpdate()
     {
-        // What opens above it would fall by its height under the player's finger.
+        // Hide the banner when another panel is open above it: if it disappeared
+        // later, that panel would drop by its height under the player's finger.
         if (mPanels.isChoosing) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);
@@ -224,7 +228,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void Close() => CloseFast(true);
 
-    /// <param name="disable">Also marks the console's buttons as closed.</param>
+    /// <param name="disable">Whether to refresh the console as well.</param>
     public void CloseFast(bool disable)
     {
         mPanels.CloseAll();
@@ -232,7 +236,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (disable) mWidget?.DisableBothStrategyToggles();
     }
 
-    /// <summary>One order for one opening; a mode that is on already needs none.</summary>
+    /// <summary>Sends one order at most each time the panel was open, and none if the mode hasn't changed.</summary>
     private void CheckSetStrategy()
     {
         if (!mSendMessage || mVehicle is not { Orders: { } own } car) return;
@@ -241,7 +245,7 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 }
 
-/// <summary>An engine mode to choose: power, fuel, and how much of the car's condition it asks for.</summary>
+/// <summary>An engine mode to choose: its power, its fuel consumption, and below which condition it harms the car.</summary>
 public class UIEngineModeOptionButton : UIElement
 {
     private static readonly float[] Dials = [1 / 3f, 2 / 3f, 1, 1];
@@ -310,7 +314,7 @@ internal static class OptionExtensions
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
     }
 
-    /// <summary>What an option costs or gives, behind the sign of it.</summary>
+    /// <summary>What an option costs or gives, after an icon for it.</summary>
     internal static Placed Cost(this Ui face, string sign, out Label value) => face.Row(facts =>
     {
         facts.Icon(sign, 14, Ink.Faint);

@@ -19,7 +19,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private double mNextLook;
     private bool mRefreshingToggles, mIsInteractable = true;
 
-    /// <summary>There is something to switch.</summary>
+    /// <summary>Whether the car has energy modes or boosts that the player can use.</summary>
     public bool isActive { get; private set; }
 
     protected override void Layout(Ui ui)
@@ -47,13 +47,13 @@ public class UISessionERSWidget : UISessionInfoWidget
         }, 3).Fill(0, Charge + 3).As(out mModes);
     }
 
-    /// <summary>How high the charge is over the modes, and how many of these there is room for.</summary>
+    /// <summary>The height of the charge display above the modes, and how many modes there is room for.</summary>
     private const int Charge = 24, MostModes = 3;
 
-    /// <summary>Each mode has a button on the console.</summary>
+    /// <summary>Whether each mode has a button on the console.</summary>
     public bool showsModes => mModes.ActiveSelf;
 
-    /// <summary>One press for each mode; where a car has more to switch, the charge alone stands on its console.</summary>
+    /// <summary>Shows a button for each mode on the console, or only the charge if there are too many modes.</summary>
     private void Arrange(bool hasRoom)
     {
         mModes.SetActive(hasRoom);
@@ -105,7 +105,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         face.Text(out _, gain, Cut.Small, Ink.Faint, Align.Centre).Along(18, 60, 4, 4).Shrinks(10);
     }
 
-    /// <summary>What a control switches on; none for others.</summary>
+    /// <summary>The mode that a toggle switches on; null for other controls.</summary>
     public EnergyMode? ModeOf(Control? control) =>
         Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(panelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
@@ -184,7 +184,10 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show) => base.SetVisibility(show && isActive);
 
-    /// <summary>A car that only has its attack mode needs nothing to choose from.</summary>
+    /// <summary>
+    /// Opens or closes the panel. If the car has nothing but its attack
+    /// mode, orders that at once, because there is nothing to choose from.
+    /// </summary>
     private void Toggle()
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
@@ -192,7 +195,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         else if (mVehicle != null) mPanels.Replace(panel, mVehicle.CarOfTeam);
     }
 
-    /// <summary>Nobody plays with energy behind a safety car, nor before his own first lap is over: the car would not listen.</summary>
+    /// <summary>
+    /// Whether the car accepts orders about its energy: not in the pits, not under
+    /// a yellow flag or behind a safety car, and not before its first lap is over.
+    /// </summary>
     private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && (car.Lap > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOut && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
@@ -200,7 +206,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static bool CanFetchBoost(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
 
-    /// <summary>There were only boosts, and each has its end.</summary>
+    /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
     private static bool IsUsedUp(ICarView car, ICarOrders own) => own.EnergyModes.Count == 0
         && car.AttackMode == AttackModeController.Mode.Depleted && (!own.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
 
@@ -242,7 +248,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         fanBoostButton.Interactable = CanBeCheered(car);
     }
 
-    /// <summary>Whoever leaves the battery to the engineer has it spent when it is full and filled when it is empty.</summary>
+    /// <summary>If the player leaves the battery to the engineer, uses it when it is full and charges it when it is empty.</summary>
     private void ManageForPlayer(ICarView car, ICarOrders own)
     {
         if (Clock.Time < mNextLook) return;
@@ -276,7 +282,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Switching a mode off goes back to what the car does by itself.</summary>
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] among)
     {
-        // One that goes off for another one tells of it first.
+        // A toggle that goes off because another one was switched on raises its event first: ignore that.
         if (mRefreshingToggles || mVehicle?.Orders is not { } own || !on && among.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
         if (on) own.SetEnergyMode(mode);
@@ -381,7 +387,7 @@ public class UISessionAttackModeWidget : UIElement
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }
 
-    /// <summary>Fills up on the way to the zone; behind it the bar stays full.</summary>
+    /// <summary>Fills the bar on the way to the zone. After the zone it stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
         var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZone ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);

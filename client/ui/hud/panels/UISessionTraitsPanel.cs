@@ -1,4 +1,4 @@
-/// <summary>What helps or hinders a car, what of it works at this moment, and how its last laps went.</summary>
+/// <summary>A car's traits, which of them are active at this moment, and its last laps.</summary>
 public class UISessionTraitsPanel : UIElement
 {
     private const int TraitCount = 6, LapsShown = 5;
@@ -173,7 +173,7 @@ public class UISessionTrait : UIElement
     }
 }
 
-/// <summary>Shines while a trait that waits for its moment has it.</summary>
+/// <summary>A star that lights up while a trait that depends on conditions is active.</summary>
 public class UIActiveTraitsIcon : UIElement
 {
     public Icon star;

@@ -7,10 +7,10 @@ public class UITyreSelectionWidget : UIPitOption
     private bool mCheckForTyeChanges, mHasChosen;
     private ICarView? mCar;
 
-    /// <summary>None while the fitted set stays on.</summary>
+    /// <summary>Null if the current set stays on the car.</summary>
     public Compound? chosen { get; private set; }
 
-    /// <summary>The player is about to order what he has read: the pit wall changes nothing under his hand.</summary>
+    /// <summary>Whether the player is about to confirm the stop. Meanwhile, the pit wall doesn't change the choice.</summary>
     public bool IsBeingConfirmed { get; set; }
 
     protected override void Layout(Ui ui) => ui.Row(row =>
@@ -49,10 +49,10 @@ public class UITyreSelectionWidget : UIPitOption
     }
 
     /// <summary>
-    /// Marks what it would fit, if anything. It looks at the whole race: no tread that it wants is called wrong. Of the others the lap behind the
-    /// stop decides; what is no worse there is left to whoever thinks otherwise.
+    /// Marks the set that the pit wall recommends, if any, and the sets with a wrong tread. The tread of the
+    /// recommended set is never wrong, and neither is one that suits the water on the first lap after the stop.
     /// </summary>
-    /// <returns>The same where it calls for a stop: that one is chosen, so that one press more orders it. The lesson about stops is about stopping.</returns>
+    /// <returns>The recommended set if a stop is due, or in the tutorial, so that one press is enough to order it; otherwise null.</returns>
     private Compound? AskPitWall(IRaceView race, ICarView car)
     {
         var advice = race.PitWall.Advise(car);
@@ -71,7 +71,10 @@ public class UITyreSelectionWidget : UIPitOption
         (Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == set) ?? currentTyre).toggle.SetQuietly(true);
     }
 
-    /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
+    /// <summary>
+    /// Updates the recommendation, which a safety car can change while the
+    /// player is still thinking. A set that he has chosen stays chosen.
+    /// </summary>
     protected override void OnFrame()
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
@@ -83,12 +86,13 @@ public class UITyreSelectionWidget : UIPitOption
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
 
-    /// <summary>Once all toggles have settled.</summary>
+    /// <summary>Takes over the player's choice, once all toggles have settled.</summary>
     protected override void OnLateFrame()
     {
         if (!mCheckForTyeChanges) return;
         mCheckForTyeChanges = false;
-        // Whoever begins with a press on the set that the pit wall has chosen for him wants it.
+        // If the player first presses the set that the pit wall has chosen for
+        // him, the toggle goes off. But he wants that set, so switch it on again.
         if (!mHasChosen && chosen != null && tyreEntryGroup.Current == null) Choose(chosen);
         mHasChosen = true;
         chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
@@ -106,7 +110,7 @@ public class UITyreEntry : UIElement
     public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
     private Compound mCompound = Compound.Soft;
 
-    /// <summary>None where a new set is shown.</summary>
+    /// <summary>The car that has the set on; null for a new set.</summary>
     private ICarView? mWornBy;
     private float mCondition = 1;
     private ControlFace mFace = null!;
@@ -114,7 +118,7 @@ public class UITyreEntry : UIElement
     public Compound compound => mCompound;
     public bool suitsTheTrack { get; private set; }
 
-    /// <summary>Laps that a new set does.</summary>
+    /// <summary>How many more laps the set lasts.</summary>
     public float lasts { get; private set; }
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
@@ -169,8 +173,8 @@ public class UITyreEntry : UIElement
         ShowLapRange(car);
     }
 
-    /// <summary>One word at most.</summary>
-    /// <param name="suits">Its tread serves on the track that is coming.</param>
+    /// <summary>Shows the verdict on the set: recommended, wrong, or nothing.</summary>
+    /// <param name="suits">Whether the set's tread suits the track after the stop.</param>
     public void Judge(bool isRecommended, bool suits)
     {
         var wet = mCompound is Compound.Intermediate or Compound.Wet;
@@ -182,12 +186,12 @@ public class UITyreEntry : UIElement
         notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
     }
 
-    /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
+    /// <summary>Shows the set that is on the car, and follows its wear.</summary>
     public void SetupFitted(ICarView car)
     {
         Setup(car.Tyres, car);
         tyreSetName.Say(Texts.FittedTyres);
-        // What they were made for counts for a new set.
+        // The water level that tyres are made for only matters for a new set.
         waterLevelContainer.SetActive(false);
         mWornBy = car;
         Follow(car);

@@ -10,7 +10,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public UIEngineModeIcon engineModeIcon;
     public UIDrivingStyleIcon drivingStyleIcon;
 
-    /// <summary>What the next stop does, or what the car is set up for.</summary>
+    /// <summary>The car's time in the pit lane. In qualifying, the widgets below take its place.</summary>
     public UISessionPitLaneInfoWidget pitInfoContainer;
     public UISessionSetupImpactWidget bodyWorkTimeCost;
     public UISessionSendingOutInfoWidget sendingOut;
@@ -43,7 +43,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
 
-    /// <param name="isSetup">In qualifying there is neither fuel to save nor a car to spare.</param>
+    /// <param name="isSetup">Whether to show the car's set-up instead of fuel, condition and modes, which don't matter in qualifying.</param>
     public void Setup(ICarView vehicle, bool isSetup)
     {
         mVehicle = vehicle;

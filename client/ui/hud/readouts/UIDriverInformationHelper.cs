@@ -15,7 +15,7 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    // Only those of the displays that the row has ticked.
+    // Set by the row, for the displays that it has ticked.
     public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;
@@ -28,7 +28,7 @@ public class UIDriverInformationHelper : Component
     private float mCondition = -1;
     private int mPosition = -1, mTeam = -1;
 
-    /// <summary>Ticks a display. Those that come and go stand on a node of their own.</summary>
+    /// <summary>Ticks a display. One that isn't always visible needs a container of its own.</summary>
     public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
 
     public void UpdateData(ICarView vehicle)
@@ -109,7 +109,7 @@ public class UIDriverInformationHelper : Component
         Write(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
     }
 
-    /// <summary>How worn tyres are, in the colour of their figure.</summary>
+    /// <summary>Colours a figure by the condition of the tyres.</summary>
     public static void SetColorToCondition(Label label, float condition, bool onTeamColour = false)
     {
         var colours = onTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;

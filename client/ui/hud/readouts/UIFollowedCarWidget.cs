@@ -1,6 +1,6 @@
 using Shown = UIDriverInformationHelper.ComponentType;
 
-/// <summary>Somebody else's car, while the camera looks at it: what the consoles tell of the player's own.</summary>
+/// <summary>Shows for another team's car, while the camera follows it, what the consoles show for the player's cars.</summary>
 public class UIFollowedCarWidget : UIElement
 {
     private const float Refresh = .25f;
@@ -46,7 +46,7 @@ public class UIFollowedCarWidget : UIElement
         return icon;
     }
 
-    /// <param name="below">Where there is room for it, from the upper edge.</param>
+    /// <param name="below">How far from the top edge the room for the widget begins.</param>
     public void OnUpdate(float below)
     {
         if ((_left -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
@@ -56,7 +56,7 @@ public class UIFollowedCarWidget : UIElement
         if (followed == null) return;
         Node.Rect.TopRight(16, below, 244, 88);
         helper.UpdateData(followed);
-        // Why it is out takes its room.
+        // The reason why a car is out needs the room of the lap time.
         helper.lapTimeLabel.SetActive(!followed.IsOut);
     }
 }

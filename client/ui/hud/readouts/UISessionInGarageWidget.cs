@@ -1,4 +1,4 @@
-/// <summary>Says of a car that it stands in its garage.</summary>
+/// <summary>Says that a car is in its garage.</summary>
 public class UISessionInGarageWidget : UIElement
 {
     public Label label;

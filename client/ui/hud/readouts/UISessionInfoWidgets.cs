@@ -1,4 +1,4 @@
-/// <summary>A read-out of one car. Its owner says when it is drawn; while it is hidden it costs nothing.</summary>
+/// <summary>A read-out about one car. Its owner calls <see cref="UpdateWidget"/>, which does nothing while it is hidden.</summary>
 public abstract class UISessionInfoWidget : UIElement
 {
     protected ICarView? mVehicle;
@@ -29,13 +29,13 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 {
     public readonly record struct DrivingStyleArrow(Node arrow, DrivingStyle drivingStyle);
 
-    /// <summary>From here on a tyre has nothing left to give.</summary>
+    /// <summary>The condition below which tyres count as finished.</summary>
     private const float Gone = .025f;
 
     public UITyreWearIcon tyreWearIcon;
     public Node tyreWarningIcon;
 
-    /// <summary>While something can still be done about it.</summary>
+    /// <summary>Shown with finished tyres as long as a stop can still help.</summary>
     public Node[] tyreWarningIcons = [];
     public Label tyreWearLabel, lapsLabel;
     public DrivingStyleArrow[] drivingStyleArrows = [];
@@ -71,7 +71,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         return arrow;
     }
 
-    /// <summary>There is another set on the car than the one shown.</summary>
+    /// <summary>Whether there is another set on the car than the one shown.</summary>
     public bool requiresUpdate => mVehicle is { } car && mTyreSet != ((int)car.Tyres, car.Stops);
 
     protected override void UpdateWidgetImpl()
@@ -133,7 +133,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         }).At(17, 26, 48, 18).As(out mLaps);
     }
 
-    /// <summary>Where there is little room the sign stands under the figure, in place of the lap's.</summary>
+    /// <summary>If there is little room, puts the fuel icon below the figure, in place of the lap icon.</summary>
     public void SetNarrow(bool narrow)
     {
         mSign.Rect.TopLeft(narrow ? 5 : 0, narrow ? 26 : 4, 18, 18);
@@ -191,7 +191,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 
     private void Warn(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.Bone2;
 
-    /// <summary>A car that saves fuel on its own wears a lock instead.</summary>
+    /// <summary>Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.</summary>
     private void UpdateFuelArrows(ICarView car)
     {
         var rate = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
@@ -227,7 +227,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
-    /// <summary>Whether the charge lasts.</summary>
+    /// <summary>The colour that shows whether the charge lasts.</summary>
     public static SkiaSharp.SKColor ColourOf(float lapDelta) =>
         lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
@@ -251,7 +251,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
         else UpdateRaceTimings(mVehicle!);
     }
 
-    /// <summary>Only the best lap counts.</summary>
+    /// <summary>In qualifying, only the gap to the leader counts.</summary>
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
@@ -265,7 +265,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How whole the car is, and how much of that its engine mode asks for.</summary>
+/// <summary>The car's condition, and below which condition its engine mode harms the car.</summary>
 public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 {
     public const float Worrying = .2f;
@@ -289,7 +289,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How whole the car is, on a field in the colour of it.</summary>
+/// <summary>The car's condition, on a field in the colour for it.</summary>
 public class UISessionCarConditionInfoWidget : UISessionInfoWidget
 {
     public Image carConditionColor;

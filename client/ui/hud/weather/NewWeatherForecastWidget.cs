@@ -1,11 +1,11 @@
 using SkiaSharp;
 
-/// <summary>Water and treads in colours.</summary>
+/// <summary>The colours for water and treads, and which tyres suit which water.</summary>
 internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
 
-    /// <summary>So far it can be planned.</summary>
+    /// <summary>For how many laps ahead tyres can be planned.</summary>
     public const int LapsAhead = 3;
 
     public static SKColor ColourOf(float water) => BestTread(water) switch
@@ -15,16 +15,16 @@ internal static class WeatherGraph
         _ => UIColors.instance.forecastSlickTreadColor,
     };
 
-    /// <summary>The same figure wherever it stands.</summary>
+    /// <summary>A water level in percent, written in the same way everywhere.</summary>
     public static string Say(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
     /// <summary>The tread that loses least on so much water.</summary>
     public static Tread BestTread(float water) => TreadCosts.On(water).Best;
 
-    /// <summary>What the crew has ready.</summary>
+    /// <summary>The tyres that the crew has ready; null if none of the player's cars is in the race.</summary>
     public static IReadOnlyList<Compound>? OfferOf(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer;
 
-    /// <summary>Who never stops has one set for everything.</summary>
+    /// <summary>The set for a tread. In races without stops, there is one set for everything.</summary>
     public static Compound SetFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
     {
         _ when offer is [var only] => only,
@@ -33,14 +33,14 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
-    /// <summary>On a dry track any of the race's dry ones will do, and each has its time.</summary>
+    /// <summary>The sets for a tread. On a dry track, each of the race's dry sets can be the right one at some time.</summary>
     public static Compound[] SetsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
         var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
         return dry is { Length: > 0 } ? dry : [SetFor(tread, offer)];
     }
 
-    /// <summary>Each tread's colour as far as the water suits it.</summary>
+    /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
     public static SKColor Blend(float water)
     {
         var colour = Theme.Mix(Theme.Ink0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
@@ -52,7 +52,7 @@ internal static class WeatherGraph
 /// <summary>A lap of the graph: twelve columns of water in the colour of the tyre for it.</summary>
 public class WeatherLapForecast : UIElement
 {
-    /// <summary>At least.</summary>
+    /// <summary>The least width of a lap.</summary>
     public const float Wide = 42;
 
     public Label lapTitle;
@@ -88,8 +88,8 @@ public class WeatherLapForecast : UIElement
 }
 
 /// <summary>
-/// The water of the whole race, lap by lap, with a needle at this moment. It comes when water does, or when a car is on the
-/// wrong tyres, and says what that costs.
+/// The water of the whole race, lap by lap, with a needle at this moment. Appears when the
+/// track gets wet, or when a car is on the wrong tyres, and shows how much time those cost.
 /// </summary>
 public class NewWeatherForecastWidget : UIElement
 {
@@ -104,7 +104,7 @@ public class NewWeatherForecastWidget : UIElement
     public Node[] driverWarnings = new Node[2];
     public Label[] driverNames = new Label[2], driverWarningTimeLosses = new Label[2];
 
-    /// <summary>Where on the graph this moment stands, from its left edge.</summary>
+    /// <summary>How far from the graph's left edge the needle is, while the graph scrolls below it.</summary>
     public float needleOffset = 60;
 
     private ICarView[] mPlayerVehicles = [];
@@ -115,7 +115,7 @@ public class NewWeatherForecastWidget : UIElement
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
-    /// <summary>In a dialog it is always open.</summary>
+    /// <summary>Whether the graph is always open, as in a dialog.</summary>
     public bool AlwaysOpen { get; set; }
 
     protected override void Layout(Ui ui)
@@ -186,7 +186,8 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = WeatherGraph.Say(race.TrackWater);
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), WeatherGraph.OfferOf(race));
 
-        // The pit wall may already call for what comes. It never does for a little more water, and two tyres here would sound as if it did.
+        // Also show the tyres that are needed soon, because the pit wall may already call for them. But not for a
+        // little more water: two kinds of tyres would look like a call, and the pit wall never makes one for that.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
             .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
@@ -209,7 +210,7 @@ public class NewWeatherForecastWidget : UIElement
         if (mHasOpened) Open(race);
     }
 
-    /// <summary>What it told last was true at the start.</summary>
+    /// <summary>Opens the graph. Its recommendation is still that of the start, so it is updated first.</summary>
     private void Open(IRaceView race)
     {
         mHasOpened = true;
@@ -217,7 +218,7 @@ public class NewWeatherForecastWidget : UIElement
         Show(true);
     }
 
-    /// <summary>Each frame, open or not.</summary>
+    /// <summary>Call in each frame, even while the graph is hidden.</summary>
     public void UpdateWeather()
     {
         if (RaceDisplay.Race is not { } race || lapForecasts.Count < race.LapCount) return;
@@ -248,11 +249,11 @@ public class NewWeatherForecastWidget : UIElement
         return sectorCount - 1;
     }
 
-    /// <summary>Glides until the needle stands over this moment.</summary>
+    /// <summary>Scrolls the graph until this moment is below the needle.</summary>
     private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
-        // A short race fills the graph too.
+        // In a short race the laps are wider, so that they fill the graph.
         mWidth = lapScroll.Node.Rect.Width;
         var wide = Math.Max(WeatherLapForecast.Wide, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = wide;
@@ -278,7 +279,7 @@ public class NewWeatherForecastWidget : UIElement
         if (wrong && !mHasOpened) Open(RaceDisplay.Race!);
     }
 
-    /// <summary>The pit wall wants another tread, and it can be felt already.</summary>
+    /// <summary>Whether the pit wall wants another tread for the car, which already loses time on its current one.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
         && TreadCosts.On(race.TrackWater).LossOf(TyreSet.GetTread(car.Tyres)) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);

@@ -1,4 +1,6 @@
-/// <summary>What falls now, how much of it lies on the track, where that is going, and whether it will be dry in some laps. A press shows more.</summary>
+/// <summary>
+/// The weather, the water on the track, whether that is rising or falling, and whether it will be dry in some laps. A press shows more.
+/// </summary>
 public class SmallWeatherForecastWidget : UIElement
 {
     /// <summary>In seconds of the game's time.</summary>

@@ -24,7 +24,7 @@ public sealed class WeatherLapData
         };
     }
 
-    /// <summary>From some moments ago until now.</summary>
+    /// <summary>How the water level has changed in the last moments.</summary>
     public static WaterLevelChange ChangeNow(IRaceView race)
     {
         var data = new WeatherLapData();
@@ -35,7 +35,7 @@ public sealed class WeatherLapData
     /// <summary>The text key for a change.</summary>
     public static string NameOf(WaterLevelChange change) => Names[(int)change];
 
-    /// <summary>An arrow, and a double one where the water goes there quickly.</summary>
+    /// <summary>Shows the change as an arrow, or as a double arrow if it is rapid.</summary>
     public static void Show(Icon sign, WaterLevelChange change) => (sign.Name, sign.Color) = change switch
     {
         WaterLevelChange.Increasing => ("up", Theme.Tyres[(int)Compound.Wet]),

@@ -46,7 +46,7 @@ public class WeatherLapInformationBar : UIElement
         waterLevelSlider.Color = WeatherGraph.ColourOf(water);
     }
 
-    /// <summary>Further ahead than the team can see.</summary>
+    /// <summary>Call for a lap that is further ahead than the team's forecast reaches.</summary>
     public void SetEmpty()
     {
         waterLevelSlider.Value = 0;
@@ -80,7 +80,7 @@ public class MiniWeatherForecastWidget : UIElement
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
-    /// <summary>In laps.</summary>
+    /// <summary>How many laps ahead the team's forecast reaches.</summary>
     public static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()

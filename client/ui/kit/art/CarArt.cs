@@ -16,7 +16,7 @@ public static class CarArt
     private static readonly SKPath LmBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
     private static readonly SKPath LmGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), LmFin = P("M30 30L128 42 120 58 34 66Z");
 
-    /// <param name="driven">Somebody sits in it.</param>
+    /// <param name="driven">Whether a driver sits in the car.</param>
     public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false, bool driven = true)
     {
         using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
@@ -31,7 +31,7 @@ public static class CarArt
         Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 14, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
     }
 
-    /// <summary>At speed: its lamp and the last light draw lines behind it, and the road mirrors it.</summary>
+    /// <summary>Draws a car at speed, with lines of light behind it and its reflection on the road.</summary>
     public static void Race(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number, int series = 0)
     {
         canvas.Save();

@@ -8,7 +8,7 @@ public static class CupArt
 
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
 
-    /// <summary>By the name that content gives it; events are known by one of our icons.</summary>
+    /// <summary>The sign with the name that the game's content uses; null if there is none. Events use the name of an icon.</summary>
     public static Sprite? Named(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
@@ -31,7 +31,7 @@ public static class CupArt
         {
             var size = Math.Min(box.Width, box.Height);
             using var veil = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
-            // What is locked stands there pale.
+            // Locked signs are drawn pale.
             if (tint.Alpha < 255) canvas.SaveLayer(veil);
             else canvas.Save();
             canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
@@ -50,7 +50,7 @@ public static class CupArt
         canvas.Fill(Parts.Value[$"glow {tier}"], colour);
     }
 
-    /// <summary>A rim in the cup's colour round the same colour at night.</summary>
+    /// <summary>Draws a rim in the cup's colour round a field in a dark shade of it.</summary>
     private static void DrawField(SKCanvas canvas, SKPath field, SKColor colour)
     {
         const float inside = .88f;

@@ -154,12 +154,12 @@ public static class FlagArt
     private static void Leaf(SKCanvas canvas, SKColor ink) => canvas.Fill(Maple, ink);
 }
 
-/// <summary>They count in the order of their flags.</summary>
+/// <summary>The countries, numbered in the order of their flags.</summary>
 public static class Countries
 {
     private static readonly string[] Table = [.. FlagArt.Names];
 
-    /// <summary>By the country's own number, counted from 0.</summary>
+    /// <summary>The country with this number, counted from 0; empty if there is none.</summary>
     public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
     public static int Index(string country) => Array.IndexOf(Table, country);
 }

@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>The largest board on a car seen from the side: where it sits, and the paint below it, which decides its ink.</summary>
+/// <summary>
+/// The largest space for a sponsor on a car seen from the side: where it
+/// is, and the paint below it, which decides the colour of the letters.
+/// </summary>
 public readonly record struct LiverySponsorRect(SKRect Place, SKColor Paint)
 {
     public static LiverySponsorRect On(in LiveryLook livery, int series) => series switch
@@ -10,7 +13,7 @@ public readonly record struct LiverySponsorRect(SKRect Place, SKColor Paint)
         _ => new(new(136, 74, 220, 94), Theme.Mix(livery.Primary, Theme.Ink0, .35f)),
     };
 
-    /// <summary>As large as the board lets it be.</summary>
+    /// <summary>Writes the sponsor's name as large as fits.</summary>
     public void Write(SKCanvas canvas, string sponsor)
     {
         var size = Place.Height * .9f;

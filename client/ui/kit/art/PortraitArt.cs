@@ -17,7 +17,7 @@ public readonly record struct PortraitLook
     /// <summary>A shirt in place of a racing suit, with or without a headset.</summary>
     public bool Staff { get; init; }
     public bool Headset { get; init; }
-    /// <summary>Drivers always carry them.</summary>
+    /// <summary>Whether a shirt shows sponsors. Racing suits always do.</summary>
     public bool Sponsors { get; init; }
     public SKColor Primary { get; init; }
     public SKColor Secondary { get; init; }
@@ -237,8 +237,8 @@ public static class PortraitArt
     }
 
     /// <summary>
-    /// Whoever a page is about stands in the garage: the evening comes in by the gate at his left and draws his outline, cold
-    /// lamps hang on the other side. For canvases that keep a person in a layer.
+    /// Draws the subject of a page as if he stood in the garage: evening light
+    /// from the right draws his outline, and cold lamplight comes from the left.
     /// </summary>
     public static void DrawInGarage(SKCanvas canvas, in PortraitLook look)
     {
@@ -254,7 +254,7 @@ public static class PortraitArt
         canvas.Restore();
     }
 
-    /// <summary>What of a person is left when he steps aside.</summary>
+    /// <summary>Draws one edge of a person in this light: what is left of him when a copy of him, moved a little, is cut out.</summary>
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float aside, float down)
     {
         using var onHim = new SKPaint { BlendMode = SKBlendMode.SrcATop };

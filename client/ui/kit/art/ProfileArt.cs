@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The picture of computer teams among friends, on their team's colour.</summary>
+/// <summary>The profile picture of computer teams in races among friends, in the team's colour.</summary>
 public static class ProfileArt
 {
     public const string Bot = "ProfileImages-ProfileImage_Bot";

@@ -3,7 +3,10 @@ using SkiaSharp;
 /// <summary>Skies: the dusk behind every screen, and the coloured field behind a face.</summary>
 public static class SkyArt
 {
-    /// <summary>How the evening stands behind a screen: where the horizon runs, how far the lamps are down, where the sun set.</summary>
+    /// <summary>
+    /// The evening sky behind a screen: how far down the horizon is, how bright
+    /// the light is, and how far to the right the sun has set, all from 0 to 1.
+    /// </summary>
     public readonly record struct Evening(float Horizon, float Light, float Sun)
     {
         public static readonly Evening Usual = new(.65f, .62f, .9f);
@@ -72,7 +75,7 @@ public static class SkyArt
 
     /// <summary>Sun rays from a point, as rewards and the best cards have them.</summary>
     /// <param name="count">How many would stand round the whole circle; one points straight up.</param>
-    /// <param name="spread">How far to each side of that they go, of a half circle.</param>
+    /// <param name="spread">How far the rays spread to each side of that one, as a share of half a circle.</param>
     public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
     {
         canvas.Save();

@@ -1,12 +1,12 @@
 using SkiaSharp;
 
-/// <summary>The game's own picture: its name with a cut through it, and two cars that settle a place in the last light.</summary>
+/// <summary>The game's title picture: its name with a cut through it, and two cars that fight for a place in the last light.</summary>
 public static class TitleArt
 {
     private const string Name = "UNDERCUT";
     private const float Slope = .045f;
 
-    /// <summary>On the evening that stands behind the first pages, horizon included.</summary>
+    /// <summary>Draws the picture on top of the evening sky behind the first pages, which has its horizon at this share of the height.</summary>
     public static void Draw(SKCanvas canvas, SKRect page, float horizon)
     {
         var unit = Math.Min(page.Width / 1280, page.Height / 720);
@@ -17,7 +17,7 @@ public static class TitleArt
         Wordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * unit, page);
     }
 
-    /// <summary>What is below the cut has got ahead.</summary>
+    /// <summary>The game's name, cut in two. The part below the cut has moved ahead.</summary>
     public static void Wordmark(SKCanvas canvas, float x, float y, float size, SKRect page)
     {
         var width = Lettering.Font(900, size, lean: true).MeasureText(Name);
@@ -34,13 +34,13 @@ public static class TitleArt
             canvas.Restore();
         }
 
-        // The line of the faster one: thin where it comes from, strong where it leads.
+        // The line along the cut gets thicker and brighter towards the right.
         var (from, to) = (x - width * .62f, x + width * .66f);
         using var line = Shapes.Polygon((from, At(from), 0), (to, At(to) - gap * .62f, 0), (to + gap * 3, At(to), 0), (to, At(to) + gap * .62f, 0));
         canvas.Fill(line, Shapes.Across(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
-    /// <summary>The road runs by.</summary>
+    /// <summary>Streaks of light on the road, as if it rushed by.</summary>
     public static void Streaks(SKCanvas canvas, SKRect page, float road, float unit)
     {
         var seed = 11u;

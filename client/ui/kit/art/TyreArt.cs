@@ -7,7 +7,7 @@ public static class TyreArt
     private const int Grooves = 48;
 
     /// <summary>The compound's ring and letter; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
-    /// <param name="small">For narrow rows: the letter fills the ring. Without one, a soft tyre looks like a hard one to whoever doesn't tell red from green.</param>
+    /// <param name="small">For narrow rows: the letter fills the ring. Without it, players who can't tell red from green would take soft tyres for hard ones.</param>
     public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool small = false)
     {
         var colour = Theme.Tyres[compound];

@@ -35,7 +35,7 @@ public sealed class Tile : UIElement
             tile.Name(out name).AlongFoot(22, 28, 14, 8);
             tile.Small(out text).AlongFoot(18, 10, 14, 8).Shrinks(10);
         }).Fill();
-        // What can't be entered now looks like it.
+        // The name fades while the button is disabled.
         _face = button.Node.Get<ButtonFace>()!;
         _face.Writes(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
@@ -89,7 +89,7 @@ public sealed class ShopCard : UIElement
     }
 }
 
-/// <summary>A thing to choose from the strip below the cars, 148 by 176: its tyre, name, and how fast it is.</summary>
+/// <summary>A kind of tyres to choose from the strip below the cars, 148 by 176: its wheel, its name, and how fast it is.</summary>
 public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
@@ -118,7 +118,7 @@ public sealed class TyreCard : UIElement
         speed.Groove = Theme.Bone3.Alpha(.3f);
     }
 
-    /// <param name="fast">Of seven; 0 for those that are made for water.</param>
+    /// <param name="fast">How many of the seven segments are filled; 0 for tyres that are made for water.</param>
     public void Setup(int compound, string what, string about, string power, int fast, string wet)
     {
         wheel.Compound = compound;
@@ -150,7 +150,7 @@ public sealed class StandsOut : Component
     }
 }
 
-/// <summary>Head and shoulders before a sun in the colour of their quality.</summary>
+/// <summary>Head and shoulders of a person, in front of a sun in the colour of the person's quality.</summary>
 public sealed class PersonLook : StillPicture
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
@@ -166,7 +166,7 @@ public sealed class PersonLook : StillPicture
         canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
         PortraitArt.DrawInGarage(canvas, Look);
 
-        // Only the person sinks into the dark, so that the name reads before it.
+        // Darkens the lower part of the person only, so that the name in front of it can be read.
         var foot = new SKRect(-20, 112, 220, 200);
         using var dark = new SKPaint { Shader = Shapes.Down(foot, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
         canvas.DrawRect(foot, dark);

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>What a driver's cards show.</summary>
 public sealed record DriverFace(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
-    /// <param name="isOwn">Another team may have the same driver; without that, he is whoever drives for the player.</param>
+    /// <param name="isOwn">Whether he drives for the player. If null, that is looked up; set it where another team may have the same driver.</param>
     public static DriverFace Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
@@ -23,7 +23,7 @@ public static class QualityNames
     public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
-/// <summary>The deep colour of a quality runs out to the right of a face; a chosen row covers it.</summary>
+/// <summary>The colour of a quality, which fades out to the right of a face. Disappears when the row is chosen.</summary>
 public sealed class StripLook : Graphic
 {
     private Control? _control;
@@ -44,7 +44,7 @@ public sealed class StripLook : Graphic
     }
 }
 
-/// <summary>A head before its sky, cut to the left end of a row.</summary>
+/// <summary>A head in front of a sky, as the left end of a row.</summary>
 public sealed class HeadPicture : StillPicture
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
@@ -54,7 +54,7 @@ public sealed class HeadPicture : StillPicture
     public SKColor? Team { get; set { if (field != value) { field = value; Changed(); } } }
     public float Corner { get; set { field = value; Changed(); } } = Theme.Corner;
 
-    /// <summary>It lies above the words that go with it; else they follow at its right.</summary>
+    /// <summary>Whether the text is below the picture instead of to its right, which decides which corners are round.</summary>
     public bool IsAbove { get; set { field = value; Changed(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)

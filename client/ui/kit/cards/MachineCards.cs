@@ -85,7 +85,7 @@ public sealed class UIEngineInfoWidget : PictureCard
             row.Icon(out maxLevelObject, "crown", 20, Ink.Amber);
         }, 6).Foot(16, 216, 200, 40);
 
-        // On a taller card the picture has the room.
+        // On a taller card, the picture gets the additional room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongFoot(78, 117, 16, 16);
         (traitIcons, traitLocks) = (new Icon[MostTraits], new Icon[MostTraits]);
@@ -98,7 +98,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongFoot(86, 16, 16, 16);
     }
 
-    /// <param name="mark">Of an engine that a team has built itself; it has no maker.</param>
+    /// <param name="mark">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
     public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string mark = "")
     {
@@ -121,12 +121,12 @@ public sealed class UIEngineInfoWidget : PictureCard
     }
 }
 
-/// <summary>One engine mode. One that has to be unlocked first stands back.</summary>
+/// <summary>One engine mode, less prominent if it has to be unlocked first.</summary>
 public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
 
-    /// <summary>The number of the one that runs it, where each has its own.</summary>
+    /// <summary>The number of the car that has the mode, if each of the two cars has modes of its own; otherwise empty.</summary>
     public Label car;
     public Icon icon;
     private bool _open;

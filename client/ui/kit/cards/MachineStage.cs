@@ -1,10 +1,13 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>An engine or a part as the subject of a page, turning in the light of the garage. Where no 3D is drawn it stands still.</summary>
+/// <summary>An engine or a part as the subject of a page, turning in the light of the garage. Without 3D, a drawing takes its place.</summary>
 public sealed class MachineStage : UIElement
 {
-    /// <summary>Seconds in which its shape is usually there: a drawing that is gone at once would only flicker.</summary>
+    /// <summary>
+    /// How many seconds to wait for the 3D model before a drawing takes its place.
+    /// Usually the model is ready sooner, and the drawing would only flicker.
+    /// </summary>
     private const float Patience = .5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
@@ -17,7 +20,7 @@ public sealed class MachineStage : UIElement
         Ground = new(.06f, .05f, .09f),
     };
 
-    /// <summary>Cold from the ceiling, the evening from behind, and a little from where one stands.</summary>
+    /// <summary>Cold light from the ceiling, evening light from behind, and a little light from the viewer.</summary>
     private static readonly (Vector3 From, Vector3 Colour, float Strength)[] Lamps =
         [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
 
@@ -33,18 +36,18 @@ public sealed class MachineStage : UIElement
     private Task<Mesh>? _making;
     private float _waited;
 
-    /// <summary>Degrees from which it is seen, and how many it swings to each side.</summary>
+    /// <summary>The direction from which the machine is seen, and how far it swings to each side, in degrees.</summary>
     public float Yaw { get; set; } = 38;
     public float Swing { get; set; } = 14;
     public float Pitch { get; set; } = 16;
 
-    /// <summary>Drawn once: for tiles and cards, of which there are many.</summary>
+    /// <summary>Whether the machine is drawn only once, as on tiles and cards, of which there are many.</summary>
     public bool Still { get; set; }
 
-    /// <summary>The player takes it by hand and looks at it from wherever he likes.</summary>
+    /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
     public bool Turnable { get; set; }
 
-    /// <summary>Shows it from all sides, again and again: for new things.</summary>
+    /// <summary>Whether the machine turns round all the time, as new ones do.</summary>
     public bool Turns { get; set { field = value; _round.Enabled = value; } }
 
     protected override void Layout(Ui ui)
@@ -92,11 +95,11 @@ public sealed class MachineStage : UIElement
         _shown = (kind, first, second, look);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
         Take(null);
-        // What a page is about comes before its tiles.
+        // The subject of a page is prepared before the machines on its tiles.
         _making = World.Current.HasWindow ? Preparation.Start(() => MachineShapes.Of(kind, first, second, look), first: !Still) : null;
     }
 
-    /// <summary>Where its shape takes long, it stands there drawn until then.</summary>
+    /// <summary>Shows the 3D model; null while it is still being made.</summary>
     private void Take(Mesh? mesh)
     {
         _model.Mesh?.Dispose();
@@ -116,7 +119,7 @@ public sealed class MachineStage : UIElement
 
     protected override void OnActivate()
     {
-        // Deep below everything else and each for itself, so that nothing gets into the picture.
+        // Far below everything else, and each machine at a different position, so that nothing else gets into the picture.
         _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _place.SetActive(true);
         (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
@@ -152,11 +155,11 @@ public sealed class MachineStage : UIElement
         var turn = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
         _model.Node.Transform.LocalEulerAngles = new(0, turn, 0);
 
-        // Round its own middle.
+        // The model turns round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
-        // It may be drawn together with its page. What comes later comes gently, or takes the place of its drawing.
+        // A picture that is ready together with the page appears at once. A later one fades in, unless it replaces the drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
         image.Node.Rect.Fade = !drawn ? _waited > CarViewImage.AtOnce ? 0 : 1 : _drawn.Node.ActiveSelf ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming);
         _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
@@ -180,7 +183,7 @@ public sealed class MachineStage : UIElement
         var wide = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
-        // Seen end on from above, a long thing hangs lower at its near end.
+        // Seen from above, the near end of a long machine is lower in the picture, so it needs more height.
         var tall = (high.Y - low.Y) * 1.14f + (Turns ? wide * sin : 0);
         var away = MathF.Max(wide / (size.Width / size.Height), tall) / 2 / tan + wide * .4f;
         var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
@@ -202,7 +205,7 @@ public sealed class SubjectSun : Graphic
 
     public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
 
-    /// <summary>From the middle of the upper edge, or from its left end.</summary>
+    /// <summary>The middle of the sun, measured from the middle of the top edge, or from its left end if <see cref="FromLeft"/> is set.</summary>
     public Vector2 Middle { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
     public bool FromLeft { get; set; }
     public float Radius { get; set; } = 150;

@@ -15,15 +15,18 @@ public sealed class ResearchTree : UIElement
     public ResearchNode[] nodes = [];
     public ScrollView view;
 
-    /// <summary>What has been done wears the colour of whose tree it is.</summary>
+    /// <summary>The colour of completed steps, which depends on whose tree it is.</summary>
     public SKColor Colour { get; set; } = Theme.Bone;
 
-    /// <summary>On which the heads stand, if they have any.</summary>
+    /// <summary>The colours of the plates behind the columns' heads; empty if they have none.</summary>
     public SKColor[] Plates { get; set; } = [];
     public float NodeSize { get; set; } = 60;
     public float LeastPitch { get; set; } = 84;
 
-    /// <summary>So much of it lies under something else at the right. The columns keep their places, and what lies there scrolls into sight.</summary>
+    /// <summary>
+    /// How much of the tree is covered by something else at the right. The columns
+    /// keep their positions, and the covered ones can be scrolled into view.
+    /// </summary>
     public float Covered
     {
         get;
@@ -69,7 +72,7 @@ public sealed class ResearchTree : UIElement
         _group = view.Content.Add<ToggleGroup>();
     }
 
-    /// <summary>Under a column's head: when it opens.</summary>
+    /// <summary>Shows a note below a column's head, such as when the column will open.</summary>
     public void ShowNote(int column, string text)
     {
         (_noteColumn, _note.Text) = (column, text);
@@ -111,13 +114,14 @@ public sealed class ResearchTree : UIElement
 
     public void Select(int id)
     {
-        // A press leaves one on; with the card closed none is, so that the same one can be opened again.
+        // Presses can't switch the last toggle off. But after a step's card has
+        // been closed, none may be on, so that the same step can be opened again.
         _group.AllowOff = true;
         foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
         _group.AllowOff = false;
         Selected(id);
         _laidOut = default;
-        // Drawn anew it stays where the player has scrolled to.
+        // Scroll only to a step that has just been chosen. After a mere update, the tree stays where the player has scrolled to.
         if (id != _selected) _chosen = Array.Find(nodes, node => node.Step.Id == id);
         _selected = id;
     }
@@ -197,7 +201,7 @@ internal sealed class ResearchLines : Graphic
             builder.MoveTo(from);
             if (from.Y != to.Y)
             {
-                // Leans forward to the next row, like all that leads on.
+                // The line slants forward to the next row, like a main button.
                 var bend = to.X - tree.NodeSize / 2 - 6;
                 builder.LineTo(bend - 22, from.Y);
                 builder.LineTo(bend, to.Y);
@@ -209,7 +213,7 @@ internal sealed class ResearchLines : Graphic
     }
 }
 
-/// <summary>One step: its sign on a tile, its name when it matters now.</summary>
+/// <summary>One step: its icon on a tile, and its name if it can be started now.</summary>
 public sealed class ResearchNode : UIElement
 {
     public Toggle toggle;
@@ -270,7 +274,7 @@ internal sealed class ResearchFace : ControlFace
         if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.Hover), Theme.PanelCorner);
         if (Step.State == ResearchState.Running)
         {
-            // Time runs round the tile.
+            // A line round the tile shows how far the step is.
             using var edge = new SKPathBuilder();
             edge.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
             using var path = edge.Detach();

@@ -61,7 +61,7 @@ public sealed class RewardCell : UIElement
     }
 }
 
-/// <summary>The field of light behind a reward, and the thing itself where it is a sign.</summary>
+/// <summary>The field of light behind a reward, and the reward itself if it is shown as an icon.</summary>
 public sealed class RewardGround : StillPicture
 {
     private RewardFace _reward = new("", Theme.Bone, "");

@@ -16,7 +16,7 @@ public static class RewardFaces
         _ => Look(CosmeticType.logobackground, reward.rewardItemID),
     };
 
-    /// <summary>A pass may call a reward by a name of its own.</summary>
+    /// <summary>A reward of a season pass, which may have its own name for it.</summary>
     public static RewardFace Of(SeasonPassReward reward)
     {
         var face = Of(reward.reward);

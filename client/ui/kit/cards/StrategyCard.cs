@@ -67,7 +67,7 @@ public sealed class StrategyPicture : StillPicture
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
         if (Kind > 1 || Sign.Length > 0)
         {
-            // A large sign stands before the sun.
+            // A large icon has the rays of the sun behind it.
             if (box.Height > 160) SkyArt.Rays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
             canvas.Disc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;

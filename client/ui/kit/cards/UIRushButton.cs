@@ -1,4 +1,4 @@
-/// <summary>Tokens against time: halves what some work still takes, and ends it in its last half minute.</summary>
+/// <summary>Spends tokens to halve the time that some work still takes, or to finish it in its last half minute.</summary>
 public sealed class UIRushButton : UIPurchaseButton
 {
     public enum RushButtonMode { HalveTime, FinishBuild }
@@ -6,14 +6,14 @@ public sealed class UIRushButton : UIPurchaseButton
     private const int FinishSeconds = 30;
     private const float BlockedFor = 1.2f;
 
-    /// <summary>What fell away, for a moment over the button.</summary>
+    /// <summary>The time that was saved, shown for a moment over the button.</summary>
     public Label halved;
 
-    /// <summary>Below this the work is over sooner than the answer is there.</summary>
+    /// <summary>With fewer seconds left, the work would be finished before the backend has answered, so the button is disabled.</summary>
     public int TooLateSeconds { get; set; } = 5;
     public RushButtonMode Mode { get; private set; }
 
-    /// <summary>What fell away is still on its way.</summary>
+    /// <summary>Whether the saved time is still being shown.</summary>
     public bool IsHalving => _blocked > 0 && _plate.ActiveSelf;
 
     private Node _plate = null!;
@@ -28,11 +28,11 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         base.Layout(ui);
         showFinanceDialogBox = false;
-        // On a ground of its own: what the page says of the work stands right above the button.
+        // The text has a background of its own, because the page has other text right above the button.
         ui.Plate(out halved, "", Theme.Good, true).Fit(true, false).Loose().Middle(100, 26, 0, -20).Hidden().As(out _plate);
     }
 
-    /// <param name="work">What is rushed, as the wallet's list names it.</param>
+    /// <param name="work">The name of the work, for the list of what is about to be paid.</param>
     /// <param name="left">How long it still takes.</param>
     /// <param name="tokens">What rushing costs at this moment.</param>
     public void Setup(string work, Func<TimeSpan> left, Func<int> tokens, Action rush)

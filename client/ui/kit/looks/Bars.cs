@@ -41,10 +41,10 @@ public sealed class Bar : Graphic
         }
     }
 
-    /// <summary>The last part of the value was just added, or so much was there before and is lost.</summary>
+    /// <summary>How much of the value was just gained, or, if negative, how much was lost. Shown at its end.</summary>
     public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>The added part has come this moment: it is amber.</summary>
+    /// <summary>Whether the gained part has been added just now, and is amber.</summary>
     public bool JustGained { get; set { field = value; Repaint(); } }
 
     /// <summary>Light over a dark picture, where an empty bar would not be seen; transparent over another bar.</summary>
@@ -66,13 +66,16 @@ public sealed class Segments : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
     public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Pieces before this one stay empty: a row of pips can say where in it one stands.</summary>
+    /// <summary>Pieces before this one stay empty, so that a row of pips can mark a single position.</summary>
     public int First { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Clear on a card that turns to bone when it is chosen: a dark one would look like the filled part.</summary>
+    /// <summary>
+    /// The colour of empty pieces. It has to be pale on a card that turns light
+    /// when it is chosen, where a dark one would look like a filled piece.
+    /// </summary>
     public SKColor Groove { get; set; } = Theme.Groove;
 
-    /// <summary>Small upright pieces of 9 by 16 in place of a bar cut into parts.</summary>
+    /// <summary>Whether the pieces are small and upright, 9 by 16, instead of the parts of a bar.</summary>
     public bool Pips { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Where the things of the shop stand: each kind of bundle has a place of its own.</summary>
+/// <summary>The places that are drawn behind the shop's bundles. Each kind of bundle has its own.</summary>
 public enum BundlePlace
 {
     None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
@@ -29,7 +29,7 @@ public static class BundleArt
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
         new Scene(canvas, w, h, floor, top, foot, glow, dark, lit).Draw(place);
-        // Whatever is sold stands on the same floor.
+        // All places have the same floor.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Ink0.Alpha(.12f), Theme.Ink0.Alpha(.5f)));
         canvas.Restore();
     }

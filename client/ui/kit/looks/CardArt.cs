@@ -22,7 +22,7 @@ public sealed class PrizePicture : StillPicture
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
         else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
-        // On a large picture words stand above the thing: no lamp or shelf runs through them.
+        // A large picture has text above the prize, so the place behind that is darkened: no lamp or shelf should run through the text.
         var isLarge = box.Height > 240;
         if (isLarge && Place != BundlePlace.None)
         {
@@ -69,7 +69,7 @@ public static class PictureArt
             }
     }
 
-    /// <summary>More of them stand closer together, the last one in front.</summary>
+    /// <summary>Draws up to three tokens: one in front, the others smaller and darker behind it.</summary>
     public static void Tokens(SKCanvas canvas, string icon, SKColor colour, int amount)
     {
         for (var i = 1; i < amount; i++)
@@ -112,7 +112,7 @@ public sealed class CarPicture : StillPicture
     public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 1;
     public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
 
-    /// <summary>On a stage of its own nobody sits in it.</summary>
+    /// <summary>Whether a driver sits in the car. Nobody does where it is on show by itself.</summary>
     public bool Driven { get; set { if (field != value) { field = value; Changed(); } } } = true;
     public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
 

@@ -34,7 +34,7 @@ public abstract class ControlFace : Graphic
         {
             var written = _written[i];
             if (written.Graphic.Color != written.Last && !state.IsDisabled) continue;
-            // Coloured signs would fade on a bone row.
+            // On the light background of a chosen row, coloured icons in the text would be hard to see, so they take its colour.
             if (written.Graphic is Label label && written.On != written.Rest) label.TintSprites = state.On > .5f;
             var colour = Theme.Mix(written.Rest, written.On, state.On);
             if (dim > 0) colour = Theme.Mix(colour, Theme.Ink2, dim);
@@ -82,7 +82,7 @@ public sealed class ButtonFace : ControlFace
 
     public ButtonKind Kind { get; set { field = value; Repaint(); } }
 
-    /// <summary>Of several buttons alike one can be the main one, and another one later.</summary>
+    /// <summary>Makes the button the main one among several similar ones, or a normal one again.</summary>
     public void Stress(bool main)
     {
         Kind = main ? ButtonKind.Main : ButtonKind.Normal;
@@ -93,10 +93,9 @@ public sealed class ButtonFace : ControlFace
         }
     }
 
-    /// <summary>How far a bare button lights up beside itself, so that its signs don't touch the edge of the light.</summary>
+    /// <summary>How far the light behind a bare button reaches beyond its sides, so that its icons don't touch the edge of the light.</summary>
     public float Bleed { get; set; }
 
-    /// <summary>Inside a panel the slant of a main button ends nearer to the edge than its upright side.</summary>
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;

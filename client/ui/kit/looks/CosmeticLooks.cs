@@ -3,7 +3,7 @@ using Career;
 /// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
 public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
 {
-    /// <summary>Whose own picture takes the badge's place, where there is one.</summary>
+    /// <summary>The player's ID. If he has a picture of his own, it takes the badge's place.</summary>
     public string Id { get; init; } = "";
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; }
@@ -28,7 +28,7 @@ public static class CosmeticLooks
     /// <summary>A sign alone on the plain field, or a field without a sign.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // Signs in the team's own colours, whichever way round the one that it wears has them; fields as that one has them.
+        // A sign has the team's usual colours, even if the current badge has them the other way round. A field has those of the current badge.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }
@@ -51,8 +51,8 @@ public static class CosmeticLooks
         return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
-    /// <summary>Computer teams and those who never chose one wear the badge that goes with their name.</summary>
-    /// <param name="colours">Those of the race; without them the badge wears what goes with the name.</param>
+    /// <summary>Another team's badge. Computer teams, and players who never chose a badge, have the one that goes with their name.</summary>
+    /// <param name="colours">The team's colours in the race; null for those that go with its name.</param>
     public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
         var drawn = TeamSigns.LogoOf(name, colours);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>People as they photograph themselves at the track: the pictures of teams that the computer runs.</summary>
+/// <summary>Pictures that look like selfies at the track, for teams that the computer runs.</summary>
 public sealed class ProfileImagesAsset
 {
     public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. People.Select((person, i) => ($"Avatar_{i}", Take(person.Look, person.Light)))];

@@ -47,7 +47,7 @@ public sealed class ClassBadge : Graphic
     /// <summary>0 is A, the top class.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>From which class on something is open; what a whole tier opens has none.</summary>
+    /// <summary>Shows from which class on something is open, or hides the badge if a whole tier opens it.</summary>
     public void Show(int place)
     {
         Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);
@@ -72,10 +72,10 @@ public sealed class Badge : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>On a tab the disc is amber.</summary>
+    /// <summary>Whether the badge is on a tab, where its disc is amber.</summary>
     public bool OnTab { get; set; }
 
-    /// <summary>Tells also that there is nothing.</summary>
+    /// <summary>Whether a count of 0 is shown, too.</summary>
     public bool CountsNone { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -57,7 +57,7 @@ public sealed class SkyLook : StillPicture
 
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.Backdrop(canvas, box.Width, box.Height, Evening);
 
-    /// <summary>It is the largest of all pictures, and most pages have it.</summary>
+    /// <summary>Keeps the picture, because it is the largest of all, and most pages have it.</summary>
     protected override void OnDeactivate() { }
 }
 
@@ -73,7 +73,7 @@ public sealed class FieldLook : StillPicture
     public float SunY { get; set { field = value; Changed(); } } = .62f;
     public float Sinks { get; set { field = value; Changed(); } }
 
-    /// <summary>Rounded at the top only, where it fills the head of a panel.</summary>
+    /// <summary>Whether the field fills the top of a panel, and has round corners only there.</summary>
     public bool Head { get; set { field = value; Changed(); } }
     public float Radius { get; set { field = value; Changed(); } }
 

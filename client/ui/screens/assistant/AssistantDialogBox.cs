@@ -153,7 +153,7 @@ public sealed class UIAssistantItem : UIElement
         var (_, sign, urgency, _) = Of(item);
         icon.Name = sign;
         icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
-        // What has been done still says what it was, but warns nobody.
+        // A task that is done keeps its icon, but isn't highlighted any more.
         (warning.Name, warning.Color) = urgency switch
         {
             WarningType.Bad => ("warning", Theme.Bad),
@@ -189,7 +189,7 @@ public sealed class UIAssistantItem : UIElement
         partType = (int)PartOf(item),
     });
 
-    /// <summary>Items of the two cars stand in pairs, of which the first has an even place in its group.</summary>
+    /// <summary>The car that an item is about, 0 or 1; 0 if it isn't about a single car.</summary>
     private static int CarOf(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
 
     private static PartType PartOf(UIAssistant.Item item) => item switch

@@ -115,7 +115,7 @@ public sealed class UIAssistant : UIElement
             var driver = team.GetCar(car).driver;
             if (driver?.itemId != mDriverIDs[car])
             {
-                // Whoever is new in the car brings tasks of his own.
+                // The tasks of a new driver count as new, even if the last one had the same.
                 mDriverIDs[car] = driver?.itemId;
                 foreach (var item in (ReadOnlySpan<Item>)[Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach]) mPreviousList[(int)item + car] = false;
             }
@@ -208,7 +208,7 @@ public sealed class UIAssistant : UIElement
     }
 }
 
-/// <summary>Makes what it stands in as wide as itself.</summary>
+/// <summary>Makes the parent node as wide as this one.</summary>
 internal sealed class SizesParent : Component
 {
     protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;

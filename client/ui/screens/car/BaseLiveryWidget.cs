@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A livery to choose from: what is the player's is put on, anything else is only tried on.</summary>
+/// <summary>A livery to choose. One that the player owns is selected; any other one is only previewed.</summary>
 public abstract class BaseLiveryWidget : UIElement
 {
     public Toggle toggle;
@@ -14,7 +14,7 @@ public abstract class BaseLiveryWidget : UIElement
 
     public LiveryPropertiesEntry? GetLivery() => liveryData;
 
-    /// <summary>The face that all of them share: the car in its livery, and a sign that says whether it is the player's.</summary>
+    /// <summary>Lays out what all livery widgets share: the car in its livery, and an icon that says whether the player owns it.</summary>
     protected void LayOutCard(Ui ui, Action<Ui> more)
     {
         ui.Node.Rect.Size = new(188, 132);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The same part in its usual time, or in half of it for tokens on top.</summary>
+/// <summary>Offers to build a part in the usual time, or in half of it for additional tokens.</summary>
 public class BuildPartsChoiceDialog : UIDialogBox
 {
     public MachineStage partSprite;

@@ -1,7 +1,7 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One car from close by: what it can do, its three parts and its engine, each with a way to something better.</summary>
+/// <summary>One car in detail: its stats, its three parts and its engine, each with buttons to improve or replace it.</summary>
 public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 {
     public UICarBay carImage;
@@ -72,7 +72,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
             if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part)
             {
                 parts[i].Setup(part, car);
-                // Once for whoever comes to this car.
+                // Only when the player opens this car, not at every refresh.
                 if (car != mShownCar && (part.isNew || part.partType == swappedPart)) parts[i].Reveal();
             }
         mShownCar = car;
@@ -80,7 +80,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     }
 }
 
-/// <summary>A part on its car: how good, how worn, how it compares with the field's, and the ways to another one.</summary>
+/// <summary>One part of a car: its level, how worn it is, and buttons to swap it or to build another one.</summary>
 public sealed class UICarPartHolder : UIElement
 {
     public UIPart part;
@@ -100,7 +100,7 @@ public sealed class UICarPartHolder : UIElement
     protected override void OnCreate()
     {
         part.swapButton.Clicked.Wire(() => FitPartsScreen.OpenToSwap(_type, _car));
-        // Whoever has fitted a part to one car mostly wants the same for the other.
+        // Opens the department for this part, because a player who has fitted one to a car mostly wants the same for the other.
         part.buildButton.Clicked.Wire(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;
@@ -111,7 +111,7 @@ public sealed class UICarPartHolder : UIElement
     public void Setup(Part car_part, int car)
     {
         (_type, _car) = (car_part.partType, car);
-        // One that all cars share doesn't wear.
+        // The standard part that all cars share doesn't wear, so its maximum isn't shown.
         var isShared = Workshop.IsShared(car_part);
         part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isShared ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
@@ -124,7 +124,7 @@ public sealed class UICarPartHolder : UIElement
     public void Reveal() => _moves.Play("SeriesItemReveal");
 }
 
-/// <summary>The engine in a car, the others that the team has, and what can be done about them.</summary>
+/// <summary>The engine in a car and the team's other engines, with buttons to upgrade or swap them.</summary>
 public sealed class UIEditDeckCarSetup : UIElement
 {
     public UIEditDeckEngineSelectionWidget engineInfoWidget;
@@ -177,7 +177,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.Setup(engine, car);
         var open = Workshop.DevelopsEngines;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
-        // Until engines are developed here there is nothing to press, and room for all that this one can do.
+        // Before the player's tier allows engine upgrades, there are no buttons, so there is room for all stats of the engine.
         new Placed(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
         engineInfoWidget.figures.SetActive(open);
         if (!open)

@@ -1,4 +1,4 @@
-/// <summary>Both cars as they will race: who drives, what is in them, and where the field has better.</summary>
+/// <summary>Both cars as they will race: their drivers and parts, and where other teams have better ones.</summary>
 public class CarScreen : UIScreen
 {
     public UIMyTeamScreenCarObject carObject;

@@ -14,7 +14,7 @@ public class CarStage : CarRenderWidget
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    /// <summary>This machine draws the real car.</summary>
+    /// <summary>Whether this machine shows the car in 3D.</summary>
     public static bool IsLive => World.Current.HasWindow && Game.IsActive() && Cars.isLoaded;
 
     protected override void Layout(Ui ui)
@@ -25,7 +25,7 @@ public class CarStage : CarRenderWidget
         car.Driven = false;
     }
 
-    /// <summary>Once, before the page is first shown.</summary>
+    /// <summary>Call once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
         _live = IsLive;
@@ -33,7 +33,7 @@ public class CarStage : CarRenderWidget
         Node.SetActive(!_live);
     }
 
-    /// <param name="beside">Panels need most of the page: the car stands small at the left.</param>
+    /// <param name="beside">Whether panels take up most of the page, so that the picture of the car has to be small and on the left.</param>
     public void Open(LiveryPropertiesEntry? livery, bool beside = false)
     {
         if (_live)
@@ -45,7 +45,7 @@ public class CarStage : CarRenderWidget
         if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
     }
 
-    /// <summary>Cars and liveries are chosen at home, wherever the team races now.</summary>
+    /// <summary>Shows the car in front of the factory, because cars and liveries are chosen there, wherever the team races now.</summary>
     public void OpenAtFactory(LiveryPropertiesEntry? livery)
     {
         Open(livery);
@@ -61,8 +61,8 @@ public class CarStage : CarRenderWidget
         _studio.Livery = car.Livery;
     }
 
-    /// <summary>Where it is live, another car comes with one full turn.</summary>
-    /// <param name="halfway">Tells of the other one.</param>
+    /// <summary>In 3D, turns the car round once and exchanges it for another one halfway.</summary>
+    /// <param name="halfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
     public void TurnTo(LiveryPropertiesEntry? livery, float seconds, Action halfway)
     {
         if (_live && livery != null) Cars.carDisplay?.TurnTo(livery, seconds, halfway);

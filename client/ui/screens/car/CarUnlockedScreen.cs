@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Career points have made a car free.</summary>
+/// <summary>Shows a car that costs nothing any more, because the player has enough career points.</summary>
 public class CarUnlockedScreen : UIScreen
 {
     public Button onContinue;
@@ -47,7 +47,10 @@ public class CarUnlockedScreen : UIScreen
         stage.Open(livery);
     }
 
-    /// <summary>The last car that points have made free, until it is fetched. Some races may have been driven since.</summary>
+    /// <summary>
+    /// The car that needs the most career points among those that the player can
+    /// collect for free; null if there is none. It may have waited for several races.
+    /// </summary>
     public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.Shows(car) && !InventoryManager.IsVehicleOwned(car.id)
         && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Every card that the team owns, drivers apart from strategies and engines.</summary>
+/// <summary>All cards that the team owns: drivers on one tab, strategies and engines on the other.</summary>
 public class CardInventoryScreen : UIScreen
 {
     public enum State { Driver, Management }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The two colours of the team's own engine, out of those that it owns.</summary>
+/// <summary>Lets the player choose the two colours of the team's own engine from those that he owns.</summary>
 public class CustomEngineColourDialogBox : UIDialogBox
 {
     public MachineStage preview;

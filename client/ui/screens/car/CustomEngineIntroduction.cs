@@ -1,4 +1,4 @@
-/// <summary>Says at the first visit what an engine of one's own is about.</summary>
+/// <summary>Explains the team's own engine when the player first visits its page.</summary>
 public sealed class CustomEngineIntroduction : PageIntroduction
 {
     public const int Number = 1_811_409;

@@ -1,4 +1,4 @@
-/// <summary>What has been researched and could take a place in the engine.</summary>
+/// <summary>Lists the traits or modes that have been researched and fit into a slot of the team's own engine.</summary>
 public class CustomEngineSwapDialogBox : UIDialogBox
 {
     public enum Mode { Traits, Modes, Modes_Low }

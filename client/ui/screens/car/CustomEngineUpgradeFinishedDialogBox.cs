@@ -1,4 +1,7 @@
-/// <summary>A step of the own engine is finished. Its gain comes with the answer of the backend.</summary>
+/// <summary>
+/// Tells the player that a research step for the team's own engine is finished.
+/// The engine only improves when he continues and the backend has answered.
+/// </summary>
 public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 {
     public Label engineName, engineMark, upgradeName;
@@ -25,7 +28,7 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <returns>Whether there is one.</returns>
+    /// <returns>False if there is no such step, so that the dialog stays closed.</returns>
     public bool Show()
     {
         if (Engines.customEngine is not { Data.Building: { } building } engine || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return false;

@@ -2,7 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The place before the factory where a car tries liveries on: the next one runs over it as a band of light, and its name stands above.
+/// Shows a car in front of the factory, in the livery that the player is looking
+/// at, with its name. When the livery changes, a band of light runs over the car.
 /// </summary>
 public sealed class DressingRoom : UIElement
 {
@@ -23,14 +24,14 @@ public sealed class DressingRoom : UIElement
         }, 0).At(24, 92, 620, 110);
     }
 
-    /// <summary>Once, before the page is first shown.</summary>
+    /// <summary>Call once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
         band.Passes = () => stage.Show(band.Livery);
     }
 
-    /// <summary>Whether a livery is dry, so that no frame has to wait for it.</summary>
+    /// <summary>Whether a livery has been painted, so that no frame has to wait for it.</summary>
     public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
@@ -55,7 +56,7 @@ public sealed class DressingRoom : UIElement
 
     public static bool IsWorn(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && WornBy(car)?.ID == livery.ID;
 
-    /// <summary>What it races in, or what was chosen for it last; else what it came with.</summary>
+    /// <summary>The livery in which a car races or, if the player races another car, the one last chosen for it; otherwise its default one.</summary>
     public static LiveryPropertiesEntry? WornBy(VehicleData car)
     {
         var cars = CarRenderManager.instance;
@@ -63,7 +64,7 @@ public sealed class DressingRoom : UIElement
             : cars.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? cars.GetLivery(car.defaultLiveryID);
     }
 
-    /// <summary>The car that races changes at once; another one keeps its look for the day it is chosen.</summary>
+    /// <summary>Puts a livery on its car. If the player races another car, the livery is kept until he chooses this one.</summary>
     public static void Wear(LiveryPropertiesEntry livery, Action done)
     {
         if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
@@ -93,7 +94,7 @@ public sealed class LightBand : Graphic
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _at) = (livery, CarStage.IsLive ? 1 : 0);
-        // A real car gets its light from the studio.
+        // For a car in 3D, the studio shows a band of light of its own.
         if (CarStage.IsLive) Passes();
     }
 

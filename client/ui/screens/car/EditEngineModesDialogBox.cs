@@ -47,7 +47,6 @@ public class EditEngineModesDialogBox : UIDialogBox
         Hide();
     }
 
-    /// <summary>What was chosen is sent, however the dialog closes.</summary>
     protected override void OnDeactivate()
     {
         if (_engine == null) return;

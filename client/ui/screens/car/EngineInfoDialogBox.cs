@@ -42,7 +42,7 @@ public class EngineInfoDialogBox : UIDialogBox
     }
 }
 
-/// <summary>What a mode does to power, fuel and the car, in one line. One that has to be unlocked first stands back.</summary>
+/// <summary>What a mode does to power, fuel and wear, in one line. A locked mode shows only its name.</summary>
 public sealed class UIEngineModeEntry : UIElement
 {
     public const float Column = 84;

@@ -19,14 +19,20 @@ public static class EngineLooks
     public static EngineLook Of(EngineInventoryItem engine) => Of(engine.data);
     public static EngineLook Of(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnShape, OwnQuality);
 
-    /// <summary>What it can do and what it brings along; the own engine's record knows nothing of that.</summary>
+    /// <summary>
+    /// The stats, traits and modes of an engine. Those of the team's own
+    /// engine depend on its research, so they aren't in its balance data.
+    /// </summary>
     public static EngineBalanceData FiguresOf(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.AsCard(engine) : engine;
 
-    /// <summary>Beside its speed, each with the most that it can become.</summary>
+    /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
     public static CardFact[] FactsOf(int reliability, int mostReliability, int fuel, int mostFuel) =>
         [new("spanner", Texts.Reliability, $"{reliability}/{mostReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{mostFuel}%", LevelColours.Of(fuel / 100f))];
 
-    /// <summary>All its modes and whether they can be used: each that it comes with, and after it what can take its place.</summary>
+    /// <summary>
+    /// All modes of an engine, and whether they are unlocked. Slot by slot: first
+    /// the mode that the engine comes with, then those that can replace it.
+    /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] ModesOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
         .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
@@ -40,24 +46,26 @@ public static class EngineLooks
             return (trait.iconName, UIEngineTrait.ColourOf(state), owned != null && state == UIEngineTrait.LockedState.Locked);
         })];
 
-    /// <summary>The sign of its maker; what a team has built itself wears its own badge.</summary>
+    /// <summary>The logo of an engine's maker; for the team's own engine, the team's logo.</summary>
     public static LogoLook MakerOf(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.PlayersLogo()
         : new("hex", Makers[engine.Logo % Makers.Length], "", Theme.Ink1, Theme.Ink4, Theme.Bone);
 
     private static readonly string[] Makers = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
 
-    /// <summary>Those that are held, of as many as can be.</summary>
+    /// <summary>How many research tokens the player has, and how many he can have, such as "2/5".</summary>
     public static string ResearchTokens => $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
 
-    /// <summary>Engines are developed from some tier on; until then the button says from which.</summary>
+    /// <summary>
+    /// Sets up the button to an engine's upgrades. Until the player's tier allows them, it is disabled and names the tier that does.
+    /// </summary>
     public static void ShowDevelopment(Button button, EngineInventoryItem owned)
     {
         button.Interactable = Workshop.DevelopsEngines;
         button.Label.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
     }
 
-    /// <param name="own">Its card tells which modes each car runs, side by side, not what else has been found.</param>
-    /// <param name="modes">Those that it raced with; otherwise all that it has.</param>
+    /// <param name="own">Null unless this is the card of the team's own engine, which only shows the modes that the two cars use, side by side.</param>
+    /// <param name="modes">The modes that the engine raced with; null to show all that it has.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var figures = FiguresOf(engine);

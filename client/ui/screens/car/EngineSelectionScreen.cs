@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Every engine there is, the team's own first. What is not there yet says when it comes.</summary>
+/// <summary>All engines, the team's own first. Those that the team doesn't have say which tier unlocks them.</summary>
 public class EngineSelectionScreen : UIScreen
 {
     public ScrollView scrollRect;
@@ -40,11 +40,11 @@ public class EngineSelectionScreen : UIScreen
     {
         base.OnEnter();
         if (mEngineTarget != null) Run(ScrollToTarget());
-        // What was paid for on the page before may have been there first.
+        // The answer to an upgrade that was bought on the previous page may have come before this page opened.
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
-    /// <summary>A row has its length once it has been laid out.</summary>
+    /// <summary>Waits for the end of the frame, because the row has no length before it is laid out.</summary>
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.EndOfFrame;

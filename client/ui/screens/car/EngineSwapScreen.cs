@@ -50,7 +50,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         car.Setup(GetCarIndex(), SideCamera.Angles.RightSide);
         var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
-        // The team's own one stands apart from those that it has collected.
+        // The engine that the team has built itself comes first.
         engines = [.. engines.OrderByDescending(static engine => engine.isCustomEngine)];
         while (engineWidgets.Count < engines.Count) engineWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < engineWidgets.Count; i++)

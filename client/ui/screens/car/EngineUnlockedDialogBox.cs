@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A new series brings new engines: one after the other, and a way to them from the last.</summary>
+/// <summary>Shows the engines that a new series has unlocked, one after the other. The last of several has a button to the engines' page.</summary>
 public class EngineUnlockedDialogBox : UIDialogBox
 {
     public UIEngineSelectionWidget upgradeEngineWidget;
@@ -26,7 +26,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
         gotoEngineScreenButton.Clicked.Wire(OnGotoEngineScreen);
     }
 
-    /// <returns>Whether there is one.</returns>
+    /// <returns>Whether the series has new engines.</returns>
     public bool Show() => Show(Game.instance.player.playerChampionshipData.currentSeriesID);
 
     public bool Show(int series)
@@ -57,7 +57,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
             Hide();
             return;
         }
-        // The next one comes in like the first.
+        // Switched off and on again, so that the next engine appears with the same animation as the first.
         Node.SetActive(false);
         ShowEngine();
         Node.SetActive(true);

@@ -82,7 +82,10 @@ public class EngineUpgradeDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>On to all that can be done with this engine. Where that is open already, it knows for which car.</summary>
+    /// <summary>
+    /// Goes on to the engine's page. If that is open already, it isn't
+    /// opened again, because it would forget for which car it was opened.
+    /// </summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();

@@ -86,7 +86,7 @@ public class EngineUpgradeScreen : UIScreen
         }
     });
 
-    /// <summary>In high windows the engine stands lower, and its light with it.</summary>
+    /// <summary>In tall windows the engine is lower on the page, so its light follows it.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -98,7 +98,7 @@ public class EngineUpgradeScreen : UIScreen
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    /// <param name="inCarIndex">The car that gets another engine by "Swap", unless this one runs in the other car alone.</param>
+    /// <param name="inCarIndex">The car for which "Swap" offers other engines. If only one car has this engine, it is that one.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
@@ -155,7 +155,7 @@ public class EngineUpgradeScreen : UIScreen
         base.Refresh();
         var cards = new List<EngineInventoryItem>();
         Game.instance.inventoryManager.GetAllValidEnginesCards(cards);
-        // Cards that were read anew are other ones.
+        // When the inventory has been loaded again, its cards are new objects.
         mCurrentEngine = cards.Find(card => card.itemId == mCurrentEngine?.itemId) ?? cards.FirstOrDefault();
         if (mCurrentEngine is not { } engine) return;
         allEngines.SetupEntriesData(false);
@@ -225,7 +225,7 @@ public class UIEngineStatUpgradeWidget : UIElement
     public void Setup(EngineInventoryItem engine, EngineStats stat, int perLevel, int level, int lastLevel, int[]? cost)
     {
         bar.Setup(engine.data, engine, stat);
-        // The own engine grows by research, not by levels.
+        // The team's own engine improves by research, not by levels.
         levels.SetActive(!engine.isCustomEngine);
         (levels.Count, levels.Filled) = (Math.Max(1, lastLevel), Math.Max(0, level));
         var open = level < lastLevel && cost != null;

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>A new part between the two cars: it moves to the one that is pointed at, whose figures grow before anything is settled.</summary>
+/// <summary>
+/// Fits a new part to one of the two cars, or lets the cars exchange their parts. A new
+/// part moves towards the chosen car, which shows its new stats before the player confirms.
+/// </summary>
 public class FitPartsScreen : UIScreen
 {
     public enum State { AssignPart, SwapPart }
@@ -110,7 +113,7 @@ public class FitPartsScreen : UIScreen
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
-        // Two parts change places: their figures stand with the cars.
+        // If the cars exchange parts, the stats of both parts are shown beside the cars.
         partLevel.SetActive(assigns);
         assignPartsObjects.SetActive(assigns);
         recycleButton.SetActive(assigns);
@@ -118,7 +121,7 @@ public class FitPartsScreen : UIScreen
         ShowCars();
     }
 
-    /// <summary>A new part wants its car, or to be recycled.</summary>
+    /// <summary>The player can't go back before he has fitted or recycled a new part.</summary>
     public override NavigationButtonEvent OnBackButton() => mState == State.AssignPart ? NavigationButtonEvent.HandledByScreen : base.OnBackButton();
 
     public override void OnExit()
@@ -130,7 +133,7 @@ public class FitPartsScreen : UIScreen
 
     public override void OnExit(UIScreen? inNextScreen)
     {
-        // What was only tried goes back to where it was.
+        // Parts that were exchanged but not confirmed go back to their cars.
         if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
         (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
     }
@@ -184,10 +187,13 @@ public class FitPartsScreen : UIScreen
         Parts.RecycleNewPart(mPart, mSwapped);
     }
 
-    /// <summary>The part that looks for its car.</summary>
+    /// <summary>The new part that the player has to fit or recycle; null if the cars exchange parts.</summary>
     public Part? NewPart => mPart;
 
-    /// <summary>What the car is better at with the part that has just been fitted, and whom the team has overtaken by it.</summary>
+    /// <summary>
+    /// By how much the part that has just been fitted improves its car, and
+    /// which teams the player has overtaken by it; null if none was fitted.
+    /// </summary>
     public PartGain? LastGain
     {
         get
@@ -202,12 +208,12 @@ public class FitPartsScreen : UIScreen
     {
         if (!mIsAsked)
         {
-            // To something else that was still under way; what is tried here stays tried.
+            // This answers an earlier request, and has reset the parts. If the player has exchanged them here, they are exchanged again.
             if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
             Refresh();
             return;
         }
-        // The backend has exchanged the parts as well.
+        // The backend has exchanged the parts, too, so they don't go back when the page closes.
         mSwapped = false;
         if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true) OnContinuePostRecycle();
     }
@@ -226,7 +232,7 @@ public class FitPartsScreen : UIScreen
     {
         base.OnLateUpdate();
 
-        // The part goes to whoever is to have it.
+        // The part moves towards the chosen car.
         var goal = mNewPartState switch { NewPartState.FittedToA => -Aside, NewPartState.FittedToB => Aside, _ => 0 };
         var now = mStage.Rect.Shift.X;
         if (now != goal) mStage.Rect.Shift = new(MathF.Abs(goal - now) < .5f ? goal : now + (goal - now) * Math.Min(1, Clock.Delta * 9), 0);
@@ -234,14 +240,14 @@ public class FitPartsScreen : UIScreen
     }
 }
 
-/// <summary>What parts change about a car. It has its own reckoning: a part's reliability counts for a quarter.</summary>
+/// <summary>The two stats of a car that depend on its parts. A part's reliability counts for only a quarter of the car's.</summary>
 public readonly record struct CarFigures(int Speed, int Reliability)
 {
-    /// <summary>With the part that is being tried on it.</summary>
+    /// <summary>Includes the part that is being tried on the car.</summary>
     public static CarFigures Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
-/// <summary>What a team has from a new part.</summary>
+/// <summary>By how much a new part improves its car, and a text on the teams that the player has overtaken by it.</summary>
 public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string Passed);
 
 /// <summary>One car's side of the choice: the car, what it can do, and the part that would have to go.</summary>
@@ -252,7 +258,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     public UICarStatsWidget carStats;
     public Label oldPart, oldFigures;
 
-    /// <summary>By "Swap" the fitted part comes over from the other car.</summary>
+    /// <summary>Plays "Swap": the fitted part comes over from the other car.</summary>
     public Animator moves;
     private Icon _sign = null!;
     private float _otherCar;

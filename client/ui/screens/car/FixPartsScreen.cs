@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The one thing on both cars that the engineer can put right after a race. Whoever hasn't let him yet comes here from his
-/// cars, until the next race.
+/// After each race, the engineer can repair one stat of one part. A player who
+/// hasn't chosen it yet can open this page from his cars until the next race.
 /// </summary>
 public class FixPartsScreen : UIScreen
 {
@@ -13,7 +13,7 @@ public class FixPartsScreen : UIScreen
 
     protected static PartsManager Parts => Game.instance.partsManager;
 
-    /// <summary>Whether something has worn that nobody has seen to, and the lead engineer can do something about it.</summary>
+    /// <summary>Whether parts have worn in the last race, nothing has been repaired since, and the lead engineer can improve a part.</summary>
     public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
         && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
 

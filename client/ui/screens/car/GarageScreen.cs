@@ -2,8 +2,8 @@ using Career;
 using States = GarageVehicleWidget.States;
 
 /// <summary>
-/// The player's cars: one stands on the stage in its livery, the others wait below it. From here ways lead to the workshop,
-/// where parts and engines get better.
+/// The player's cars: the chosen one on the stage in its livery, all of them in a
+/// row below it. Buttons lead to the workshop, where parts and engines are improved.
 /// </summary>
 public class GarageScreen : UIScreen
 {
@@ -26,7 +26,7 @@ public class GarageScreen : UIScreen
     private Template<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
 
-    /// <summary>What the chosen car wears, if it was the player's when he chose it.</summary>
+    /// <summary>The livery of the chosen car; null if the player didn't own the car when he chose it.</summary>
     private LiveryPropertiesEntry? mTaken;
     private Mode mMode = Mode.Frontend;
     private int? mPreselectVehicleID;
@@ -149,14 +149,14 @@ public class GarageScreen : UIScreen
         var chosen = mSelectedWidget?.GetVehicleData();
         ShowVehicles();
         if (chosen == null) return;
-        // Another car may have come into the row.
+        // The row may show other cars now, so the chosen one has to be found again.
         foreach (var widget in vehicleWidgets)
         {
             if (!widget.Node.ActiveSelf) continue;
             widget.ShowPicture();
             if (widget.GetVehicleData() != chosen) continue;
             widget.toggle.SetQuietly(true);
-            // A car that has been bought meanwhile is taken.
+            // If the player has bought the chosen car in the meantime, he will race with it.
             if (mTaken == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
         }
@@ -168,7 +168,7 @@ public class GarageScreen : UIScreen
         carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.ActiveSelf);
     }
 
-    /// <summary>Whether a car stands in the garage, owned or to be won.</summary>
+    /// <summary>Whether the garage shows a car. Hidden cars are only shown if the player owns them.</summary>
     public static bool Shows(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
 
     private void ShowVehicles()
@@ -193,15 +193,15 @@ public class GarageScreen : UIScreen
         var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == States.Open) ?? vehicleWidgets[0];
-        // A new car comes into sight; the one that races stays the player's choice.
+        // The row scrolls to a new car, but the car that races stays chosen.
         var shown = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
-        // The row keeps one of them on, so this may be no change.
+        // This toggle may be on already, and would then raise no event.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
         vehicleRect.Show(shown.Node, (vehicleRect.Node.Rect.Width - shown.Node.Rect.Width) / 2);
 
-        // The pictures of the cars come one by one, so that the page stands at once.
+        // The pictures of the cars are loaded one per frame, so that the page opens without a delay.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
         {
             yield return Wait.Frame;
@@ -213,7 +213,7 @@ public class GarageScreen : UIScreen
     {
         (mSelectedWidget, mTaken) = (widget, widget.State == States.Open ? widget.livery : null);
         Show(widget);
-        // Its button may have taken the end of the row.
+        // The row may have become shorter to make room for a button, so it scrolls to the car again.
         vehicleRect.Show(widget.Node);
     }
 
@@ -231,7 +231,7 @@ public class GarageScreen : UIScreen
     private void ShowAction(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
-        // On the way into a championship the page's own button takes the car; this one gets it first.
+        // While the player joins a championship, "Continue" takes the chosen car. This button then only gets him a car that he doesn't own.
         var joining = mMode == Mode.SeriesSelect;
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
@@ -243,9 +243,10 @@ public class GarageScreen : UIScreen
             States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         });
-        // Who is joining a championship stays on its way: an offer opens over the page.
+        // A player who is joining a championship isn't sent to the shop; only an offer can open, over this page.
         useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !beginner && (!joining || widget.Offer != null);
-        // Another car than the one on the stage would race, unless none at all can be taken.
+        // "Continue" is disabled if the player can't use the car on the stage,
+        // because he would race another one. If he can't use any car, he may go on.
         if (joining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.ActiveSelf && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
@@ -260,7 +261,7 @@ public class GarageScreen : UIScreen
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
-        // The row runs on to the edge where no button stands beside it.
+        // Without a button beside it, the row reaches the edge of the page.
         new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
     }
 
@@ -331,7 +332,7 @@ public class GarageVehicleWidget : UIElement
     public LiveryPropertiesEntry? livery { get; private set; }
     public States State { get; private set; }
 
-    /// <summary>In tokens; what the career has brought is taken off already.</summary>
+    /// <summary>In tokens. The player's career points have already reduced it.</summary>
     public int Cost { get; private set; }
 
     private static CarRenderManager Cars => CarRenderManager.instance;
@@ -379,7 +380,7 @@ public class GarageVehicleWidget : UIElement
 
     private Icon mSign = null!;
 
-    /// <summary>What only has to be fetched is no more locked than what is there.</summary>
+    /// <summary>Shows on the card whether the player can use the car. One that he only has to collect doesn't look locked.</summary>
     public void SetState(States inState)
     {
         State = inState;
@@ -415,17 +416,17 @@ public class GarageVehicleWidget : UIElement
         if (enable && livery != null) onSelected?.Invoke(this);
     }
 
-    /// <summary>What the car comes with, as long as that is on the shelves.</summary>
+    /// <summary>The shop's bundle with this car; null if it isn't on sale.</summary>
     public StoreItem? Offer => StoreShelves.BundleWithVehicle(mVehicleData.id) is { } bundle && StoreShelves.IsAvailable(bundle) ? bundle : null;
 
-    /// <summary>Leads to the offer, or to the old cars while there is none.</summary>
+    /// <summary>Opens the shop's bundle with this car, or the classic cars if there is none.</summary>
     public void OnGotoStore()
     {
         if (Offer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
         else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
     }
 
-    /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>
+    /// <summary>Buys the car, or collects it if career points have made it free. The backend sets the price.</summary>
     public void OnCanBuy()
     {
         BackendCalls.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>

@@ -1,9 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>
-/// One car's wardrobe: it tries on whatever is chosen. What isn't the player's yet says where it comes from.
-/// </summary>
+/// <summary>The liveries of one car, which shows the chosen one. Those that the player doesn't own say where they come from.</summary>
 public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
@@ -17,7 +15,7 @@ public class LiveryScreen : UIScreen
     public Button applyButton, sourceButton;
     public LiveryStoreDealsWidget liveryStoreWidget;
 
-    /// <summary>What sells this car, or liveries for it.</summary>
+    /// <summary>A bundle from the shop with this car, or with another one of its kind.</summary>
     public StoreScreenItem carBundle;
     public Node formulaEActive;
     public DressingRoom room;
@@ -29,7 +27,7 @@ public class LiveryScreen : UIScreen
     private Mode mMode = Mode.Frontend;
     private IReadOnlyList<int>? mPreviewLiveries;
 
-    /// <summary>Nothing is put on here, on a car that isn't the player's only until he buys it.</summary>
+    /// <summary>Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.</summary>
     private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
 
     /// <summary>In a few words, where a livery comes from.</summary>
@@ -81,16 +79,16 @@ public class LiveryScreen : UIScreen
 
     public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
 
-    /// <summary>What the car tries on while the wardrobe stands open.</summary>
+    /// <summary>The livery that the car shows on this page; null while another page is open.</summary>
     public static LiveryPropertiesEntry? triedOn => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
 
-    /// <summary>The car tries on what the player has just got for it.</summary>
+    /// <summary>Opens the page with a livery that the player has just got.</summary>
     public static void OpenAt(LiveryPropertiesEntry livery)
     {
         if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
 
-    /// <param name="preview">Only these, where a prize or a bundle is looked at.</param>
+    /// <param name="preview">The IDs of the only liveries to show, for a look at a prize or a bundle; null for all.</param>
     public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosen = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
@@ -98,17 +96,20 @@ public class LiveryScreen : UIScreen
             (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosen);
         });
 
-    /// <summary>From the wardrobe one comes to the shop, and there to liveries that can only be looked at.</summary>
+    /// <summary>
+    /// The player can go on to the shop, where a preview opens this page
+    /// for another car. On the way back, it shows the first car again.
+    /// </summary>
     public override Action Remember()
     {
-        // Whoever comes back from the few that a preview was about sees them all.
+        // The list of a preview isn't kept: a player who comes back sees all liveries.
         var subject = (mSelectedVehicleData, mMode);
         return () => (mSelectedVehicleData, mMode) = subject;
     }
 
     public override void OnEnter()
     {
-        // On the way into a championship there is only the way back to the garage.
+        // A player who is joining a championship can only go back to the garage.
         var joining = mMode == Mode.SeriesSelect;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !joining, showStoreButton = !joining };
         base.OnEnter();
@@ -142,7 +143,7 @@ public class LiveryScreen : UIScreen
                 variantEntries[i].Populate(liveries[i], DressingRoom.IsWorn(liveries[i]), liveries[i] == chosen);
             }
         }
-        // What has been bought here has moved to the player's other ones.
+        // A livery that was just bought has moved to those that the player owns, so the row scrolls to it.
         if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
         if (isPreview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else
@@ -154,7 +155,7 @@ public class LiveryScreen : UIScreen
         Choose(chosen);
     }
 
-    /// <summary>Cars of old and of other series are sold here; for all others there are the liveries of the day.</summary>
+    /// <summary>Shows a bundle for classic and electric cars; for all others, the liveries of the day.</summary>
     private void ShowBundle(VehicleData vehicle)
     {
         var section = vehicle.id switch
@@ -172,11 +173,11 @@ public class LiveryScreen : UIScreen
         formulaEActive.SetActive(electric && bundle == null);
     }
 
-    /// <summary>The remote configuration may keep back what the player can't wear yet.</summary>
+    /// <summary>Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.</summary>
     private static bool IsListed(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
         || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
-    /// <summary>Leads to where the livery is sold, when that is now.</summary>
+    /// <summary>Opens the place where the livery is sold, if it is on sale now.</summary>
     private void OnSource()
     {
         if (mSelectedLivery is not { } livery) return;
@@ -204,7 +205,7 @@ public class LiveryScreen : UIScreen
         mHere.SetActive(sourceButton.Interactable);
     }
 
-    /// <summary>The car keeps what it tries on, if that is the player's.</summary>
+    /// <summary>Puts the chosen livery on the car if the player owns it, and leaves the page.</summary>
     private void OnApply()
     {
         if (mSelectedLivery is not { } livery || DressingRoom.IsWorn(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();

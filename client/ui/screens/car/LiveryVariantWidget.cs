@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A livery in the wardrobe: worn, there to be worn, or locked with the place it comes from.</summary>
+/// <summary>A livery in the list: on the car, owned, or locked with a note on where it comes from.</summary>
 public class LiveryVariantWidget : BaseLiveryWidget
 {
     public Label nameText, source, price;

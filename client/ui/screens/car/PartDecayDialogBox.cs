@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One part from close by: how good it still is, and which of its figures the engineer shall work on.</summary>
+/// <summary>One part in detail. The player chooses which of its two stats the engineer repairs.</summary>
 public class PartDecayDialogBox : UIDialogBox
 {
     public MachineStage wornPart;
@@ -65,7 +65,7 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void OnDeactivate() => (mPart, mOnPartImproved) = (null, null);
 }
 
-/// <summary>A figure as it is, what the race took from it and what it would gain; pressed, the work goes there.</summary>
+/// <summary>One stat of a part: its value, what it lost in the race, and what a repair would add. A press chooses it for repair.</summary>
 public sealed class UIRepairChoice : UIElement
 {
     public Button button;

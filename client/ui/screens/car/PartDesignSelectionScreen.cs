@@ -8,7 +8,7 @@ public class PartDesignSelectionScreen : UIScreen
     public UIPartToggleInfo[] toggleInfo;
     public UIBuildPartWidget partToBuild;
 
-    /// <summary>The department to look at next; none keeps the last one.</summary>
+    /// <summary>The department that the page opens with; <c>Count</c> for the one that was shown last.</summary>
     public static PartType PartToOpenOn { get => Services.Current.PartToOpenOn; set => Services.Current.PartToOpenOn = value; }
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
@@ -25,7 +25,7 @@ public class PartDesignSelectionScreen : UIScreen
         foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
         {
             new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
-            // Three words and six signs: in some languages they need all the room there is.
+            // The gaps are narrow, because in some languages the tabs need all the room there is.
             tab.Node.Get<HorizontalGroup>()!.Spacing = 5;
         }
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
@@ -86,8 +86,8 @@ public class PartDesignSelectionScreen : UIScreen
 }
 
 /// <summary>
-/// A department: what it builds next and what that would do for each car, what is being built, and how the department
-/// itself gets better. The backend decides all of it; its answers draw this anew.
+/// A department: what it builds next and what that would do for each car, what is being built, and how
+/// the department itself gets better. The backend decides all of it; its answers refresh this widget.
 /// </summary>
 public class UIBuildPartWidget : Component
 {
@@ -144,7 +144,7 @@ public class UIBuildPartWidget : Component
             build.Space(6);
             build.Add(out reliability).Tall(42);
             reliability.Means(Texts.Reliability, "spanner");
-            // A part's figures stand there as they are.
+            // The bars show a part's stats at once, without an animation.
             (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
             build.Space(10);
             build.Line();
@@ -278,13 +278,13 @@ public class UIBuildPartWidget : Component
         }
     }
 
-    /// <summary>All cars have the same one until its department opens.</summary>
+    /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowShared()
     {
         foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, mNext, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
-        // Whoever rises into its tier begins there in the lowest class.
+        // The department opens in the lowest class of its tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
         ShowWhereOpens(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
     }
@@ -321,7 +321,7 @@ public class UIBuildPartWidget : Component
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
-        // Materials are a reason of their own to build one; nobody does it by mistake.
+        // Says that the next part would be no better. The player can still build it, for the materials that recycling it brings.
         buildHint.SetActive(IsPointless);
         buildButton.Stress(!ComesLater);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
@@ -335,7 +335,10 @@ public class UIBuildPartWidget : Component
     private bool IsPointless => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
         && (fitted.performance, fitted.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
-    /// <summary>The department comes first where another part of today's kind would help nobody, or soon be a level behind.</summary>
+    /// <summary>
+    /// Whether the department should be levelled up before it builds another part: that
+    /// part would be no better, or the player has the materials for the next level.
+    /// </summary>
     private bool ComesLater => IsPointless || UpgradePartDepartmentDialogBox.CanPay(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
@@ -380,7 +383,7 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
-        // What is under way goes on without him.
+        // A part that is already being built needs no engineer.
         if (!newObject.ActiveSelf) contractLockedObjects.SetActive(false);
         var due = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
@@ -388,7 +391,7 @@ public class UIBuildPartWidget : Component
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
-    /// <summary>The state of a department may be another one now.</summary>
+    /// <summary>Called when the state of a department may have changed.</summary>
     public Action Changed { get; set; } = () => { };
 
     public void BuildPart() => BuildPart(static () => { });
@@ -403,7 +406,7 @@ public class UIBuildPartWidget : Component
         });
     }
 
-    /// <summary>Who is in a hurry pays for half the time at once.</summary>
+    /// <summary>Lets the player choose whether to build the part in half the time for additional tokens.</summary>
     private void ShowChoice()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
@@ -415,7 +418,7 @@ public class UIBuildPartWidget : Component
             });
     }
 
-    /// <summary>A better department is a moment of its own.</summary>
+    /// <summary>Lets the player choose how many levels to add, and shows the result on a page of its own.</summary>
     private void LevelUp()
     {
         var (type, before) = (mPartType, Level);
@@ -427,7 +430,7 @@ public class UIBuildPartWidget : Component
     public void Show(PartType type)
     {
         if (!Node.Active) return;
-        // The time that falls away is seen to go first.
+        // While the rush button shows how much time is saved, the refresh has to wait.
         if (rushButton.IsHalving) mRedraws = true;
         else Setup(type);
     }
@@ -476,7 +479,7 @@ public class UIPartOnCar : UIElement
         }, 8).Fill();
     }
 
-    /// <param name="asNew">What parts of its level can do before they wear.</param>
+    /// <param name="asNew">The stats of a new part of the same level.</param>
     public void Setup(int car, Part? fitted, PartBalanceData? asNew, Part next)
     {
         carName.Say(car == 0 ? Texts.Car1 : Texts.Car2);

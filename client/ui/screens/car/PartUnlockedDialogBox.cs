@@ -33,7 +33,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         });
     }
 
-    /// <returns>Whether this series has one.</returns>
+    /// <returns>Always true.</returns>
     public bool Show()
     {
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);

@@ -29,7 +29,7 @@ public class PartsDecayScreen : FixPartsScreen
         _time = 0;
     }
 
-    /// <summary>Whoever has chosen needs no more showing.</summary>
+    /// <summary>Ends the animation once the player has chosen a repair.</summary>
     public override void Refresh()
     {
         base.Refresh();
@@ -41,7 +41,7 @@ public class PartsDecayScreen : FixPartsScreen
     {
         base.OnUpdate();
         if (_time >= End + Fading) return;
-        // Whoever has seen it before presses, and has all parts before him.
+        // A press skips the animation and shows all parts.
         if (Input.Pressed) _time = Math.Max(_time, End);
         var before = _time;
         _time += Clock.Delta;

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The team's own engine of this week, in its two colours, beside the tree from which it grows a column a day.</summary>
+/// <summary>The team's own engine of this week, beside the research tree that improves it. Every day, another column of the tree opens.</summary>
 public class PowertrainDevelopmentScreen : UIScreen
 {
     private const int NodesPerColumn = 10;
@@ -66,7 +66,7 @@ public class PowertrainDevelopmentScreen : UIScreen
                 var bonus = Engines.GetBonus(column, index) ?? new();
                 var (name, icon, _) = CustomEngineBonuses.Of(bonus);
 
-                // The sign says of what; beside its neighbours there is only room for how much.
+                // The icon says which stat is improved, because there is only room for the number.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
                 steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, ResearchTree.Look(Engines.GetUpgradeState(column, index))));
             }
@@ -130,7 +130,7 @@ public static class CustomEngineBonuses
         : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo : Texts.FuelBonusInfo);
 }
 
-/// <summary>The engine of one's own: large, with its name and generation, what it can do by now, and how long it still races.</summary>
+/// <summary>The team's own engine: its name and generation, its stats, and how long it can still race.</summary>
 public sealed class UICustomEngine : UIElement
 {
     public MachineStage stage;
@@ -187,7 +187,7 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.Wire(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
-    /// <summary>In high windows the engine stands lower, and its light with it.</summary>
+    /// <summary>In tall windows the engine is lower on the page, so its light follows it.</summary>
     protected override void OnLateFrame() => _sun.Middle = new(stage.Node.Rect.PlaceInParent.MidX, stage.Node.Rect.PlaceInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
@@ -202,14 +202,14 @@ public sealed class UICustomEngine : UIElement
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
-        // What there is to say about it stands above it.
+        // If a new engine can be started, the panel that says so is above the engine and needs room.
         new Placed(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
-/// <summary>The chosen step: what it grants, what it takes, and the way to have it.</summary>
+/// <summary>The chosen step of the research tree: what it brings and costs, and the buttons to start it or finish it at once.</summary>
 public sealed class UICustomEngineUpgrade : UIElement
 {
     public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated, instantResearchTokens;
@@ -218,7 +218,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     public UIMainPurchaseButton purchaseButton;
     public UIPurchaseButton rushButton;
 
-    /// <summary>Nobody researches without a lead engineer; from here one gets to him.</summary>
+    /// <summary>The button to the lead engineer, without whom nothing can be researched.</summary>
     public Button contractLockedObject, closeButton;
 
     private bool _endsInTime;
@@ -266,7 +266,7 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     protected override void OnCreate() => contractLockedObject.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
-    /// <summary>The clock runs out before the eyes of whoever has paid for it.</summary>
+    /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
     public bool isRushing => CustomEngineManager.RushLeft > 0;
 
     private void Rush()

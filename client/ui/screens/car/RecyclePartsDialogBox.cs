@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>A part has found its car, or gave back its materials: what the team has from it.</summary>
+/// <summary>
+/// Shows what a new part has improved, and the materials that the old one
+/// has brought; or only the materials, if the new part itself was recycled.
+/// </summary>
 public class RecyclePartsDialogBox : UIDialogBox
 {
     public MachineStage picture;
@@ -37,14 +40,14 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Tall(68);
         }, 0);
-        // What the widget shows is paid out there.
+        // The icons that fly to the wallet start at the amount in the widget.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
         (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <param name="fitted_part">The old part made room for a new one; else the new one itself was given up.</param>
+    /// <param name="fitted_part">Whether the part that was recycled had been replaced by a new one; otherwise it was the new one itself.</param>
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
         _leaving = false;

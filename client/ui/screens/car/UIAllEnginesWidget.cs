@@ -11,7 +11,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private Template<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mGroup = null!;
 
-    /// <summary>Hears which engine is chosen, and the team's own card of it, if there is one.</summary>
+    /// <summary>Called with the chosen engine, and with the team's card of it or null.</summary>
     public Action<EngineBalanceData, EngineInventoryItem?> Selected { get; set; } = (_, _) => { };
 
     protected override void Layout(Ui ui)
@@ -40,7 +40,7 @@ public sealed class UIAllEnginesWidget : UIElement
         Ui.Fill(engineEntries, all, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), inWork?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
-    /// <summary>The first one where none is wanted.</summary>
+    /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
     private UICarosselEngineEntry EntryOf(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
 
     public void SelectEngine(EngineBalanceData? engine)
@@ -52,7 +52,7 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public void BringIntoView(EngineBalanceData? engine) => Run(Bring(engine));
 
-    /// <summary>A row has its length once it has been laid out.</summary>
+    /// <summary>Waits for the end of the frame, because the row has no length before it is laid out.</summary>
     private IEnumerator<Wait> Bring(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>One of the player's two cars with the person who drives it, on the light of its team.</summary>
+/// <summary>One of the player's two cars with its driver, on a background in the colour of its livery.</summary>
 public sealed class UICarBay : UIElement
 {
     public CarViewImage car;
@@ -27,7 +27,7 @@ public sealed class UICarBay : UIElement
         var team = Game.instance.player.team;
         (car.presetAngle, car.number) = (angle, inCar + 1);
 
-        // From the front there is air round the car; from the side it is as long as its picture.
+        // A picture from the front has empty space round the car; one from the side is as wide as the car.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         Draw();
@@ -38,7 +38,7 @@ public sealed class UICarBay : UIElement
         (driverName.Text, head.Look, head.Quality, head.Corner) = (face.Last, face.Portrait, face.Quality, Theme.PanelCorner);
     }
 
-    /// <summary>Once more when the page has settled on another size, or shows the other car.</summary>
+    /// <summary>Draws the car again if its size has changed, or if the other car is shown.</summary>
     protected override void OnLateFrame() => Draw();
 
     private void Draw()
@@ -53,14 +53,14 @@ public sealed class UICarBay : UIElement
     protected override void OnDeactivate() => _drawn = default;
 }
 
-/// <summary>The floor under a car: the last light behind it, its own colour on the ground.</summary>
+/// <summary>The background of a car: evening light behind it, and its own colour on the floor.</summary>
 public sealed class CarBayLook : StillPicture
 {
     public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        // Names and tabs stand on it.
+        // Darkened if necessary, because names and tabs on it have to be readable.
         var light = Livery.Primary.UnderBone();
         using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();

@@ -1,4 +1,4 @@
-/// <summary>The places in the team's own engine: traits for both cars, and modes for each.</summary>
+/// <summary>The slots of the team's own engine: traits for both cars, and modes for each.</summary>
 public sealed class UICustomEngineSlots : UIElement
 {
     public const int Traits = 2;
@@ -48,7 +48,7 @@ public sealed class UICustomEngineSlots : UIElement
     internal static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
 }
 
-/// <summary>One place for a trait, what is in it, and what can be done about it.</summary>
+/// <summary>One slot for a trait, with buttons to swap or remove it.</summary>
 public sealed class UICustomEngineSlot : UIElement
 {
     public Icon icon;
@@ -97,7 +97,7 @@ public sealed class UICustomEngineSlot : UIElement
     }
 }
 
-/// <summary>The modes that one car has of the own engine: its slots, and what the chosen one holds.</summary>
+/// <summary>The modes that one car uses of the team's own engine: its slots, and the mode in the chosen one.</summary>
 public sealed class UICustomEngineCarModes : UIElement
 {
     private const int Slots = 3;
@@ -163,7 +163,7 @@ public sealed class UICustomEngineCarModes : UIElement
     }
 }
 
-/// <summary>A mode that one car has of the own engine: what it does to power, fuel and the car, and the way to another.</summary>
+/// <summary>A mode that one car uses of the team's own engine: what it does to power, fuel and wear, and a button to swap it.</summary>
 public sealed class UICustomEngineMode : UIElement
 {
     public Icon icon;

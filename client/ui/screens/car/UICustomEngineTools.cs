@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What its team can do with its own engine wherever that stands: name it, paint it, and begin the one of a new week.</summary>
+/// <summary>The tools for the team's own engine on any page: to name it, to paint it, and to start the engine of a new week.</summary>
 public sealed class UICustomEngineTools : UIElement
 {
     public const float Height = 44, Width = 140;
@@ -31,7 +31,7 @@ public sealed class UICustomEngineTools : UIElement
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
 
-    /// <summary>Over a whole card: the times under its name, the buttons beside the one at its foot.</summary>
+    /// <summary>Spreads the tools over a whole engine card: the times under its name, the buttons beside the one at the bottom.</summary>
     public void Spread()
     {
         _isSpread = true;
@@ -40,10 +40,10 @@ public sealed class UICustomEngineTools : UIElement
         new Placed(newCycleButton.Node).FootRight(0, 6, Width, Height);
     }
 
-    /// <summary>It is a new week's, and hasn't been begun.</summary>
+    /// <summary>Whether a new week's engine can be started.</summary>
     public bool IsNew => Node.ActiveSelf && newCycleButton.Node.ActiveSelf;
 
-    /// <summary>What its buttons take of the foot.</summary>
+    /// <summary>The width that the buttons take up at the bottom of the card.</summary>
     public float Taken => !Node.ActiveSelf ? 0 : IsNew ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
@@ -56,7 +56,7 @@ public sealed class UICustomEngineTools : UIElement
     public static void EditName() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
     public static void EditColours() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
 
-    /// <param name="engine">None for an engine that isn't the team's own.</param>
+    /// <param name="engine">Null for an engine that isn't the team's own.</param>
     public void Setup(CustomEngine? engine)
     {
         Node.SetActive(engine != null);
@@ -66,14 +66,14 @@ public sealed class UICustomEngineTools : UIElement
         _week.SetActive(!isNew);
         research.SetActive(!isNew || _isSpread);
         research.Setup(engine);
-        // Until a new one is begun its card tells nobody who drives with it: there is room for the buttons.
+        // The card shows no drivers until the new engine is started, so there is room for the buttons at the top.
         if (_isSpread && isNew) new Placed(_buttons).Right(10, 10, 2 * Button + 6, Button);
         else if (_isSpread) new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
-/// <summary>How long the own engine's research still takes; without one, whether anything is left to find.</summary>
+/// <summary>How long the research for the team's own engine still takes; if there is none, whether anything is left to research.</summary>
 public sealed class UICustomEngineResearch : UIElement
 {
     public Icon sign;

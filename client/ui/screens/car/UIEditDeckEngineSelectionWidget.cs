@@ -1,4 +1,4 @@
-/// <summary>The team's engines one at a time, to look through with two arrows, and the way to what can be done with each.</summary>
+/// <summary>Shows one of the team's engines; two arrows lead to the others.</summary>
 public sealed class UIEditDeckEngineSelectionWidget : UIElement
 {
     public MachineStage picture;
@@ -43,7 +43,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         SetEngine();
     }
 
-    /// <summary>Whoever comes back finds the one that is fitted.</summary>
+    /// <summary>When the page opens again, it shows the fitted engine.</summary>
     protected override void OnDeactivate() => engine = null;
 
     private void Step(int by)

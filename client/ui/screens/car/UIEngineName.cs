@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An engine in one line. What a team calls its own stands there as it was typed.</summary>
+/// <summary>The name of an engine in one line. A name that a player has typed is shown exactly as he typed it.</summary>
 public sealed class UIEngineName : UIElement
 {
     public Label engineName;
@@ -11,7 +11,7 @@ public sealed class UIEngineName : UIElement
         engineName.Plain = true;
     }
 
-    /// <summary>An opponent's own engine has only its kind until the backend has told its name.</summary>
+    /// <summary>An opponent's own engine shows only the name of its kind, because this widget doesn't know what he calls it.</summary>
     public void Setup(Team team, EngineInventoryItem? engine) =>
         engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name) : EngineLooks.NameOf(engine);
 }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An engine on the shelf: its card, whose cars it drives, and what can be done with it.</summary>
+/// <summary>An engine in a list: its card, the drivers who have it, and a button for what the player can do with it.</summary>
 public sealed class UIEngineSelectionWidget : UIElement
 {
     public const float Width = 320;
@@ -36,10 +36,10 @@ public sealed class UIEngineSelectionWidget : UIElement
         }, 10, Align.Centre).AlongFoot(56).As(out lockedObjects);
     }
 
-    /// <summary>As tall as its shelf, within reason.</summary>
+    /// <summary>Makes the card as tall as its row, within limits.</summary>
     public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Least, Most);
 
-    /// <summary>Only the card, over the whole place: nothing can be done with it here.</summary>
+    /// <summary>Shows only the card, without buttons. Call after <c>Setup</c>.</summary>
     public void ShowOnlyCard()
     {
         engineInfoWidget.Node.Rect.Fill();
@@ -54,7 +54,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         infoButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
-    /// <param name="does">What a press does; the engine that is chosen already says so and can't be pressed.</param>
+    /// <param name="does">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
     public void Setup(EngineInventoryItem engine, string does, bool chosen, Action press)
     {
         (Data, _press, _engine) = (engine.data, press, engine);
@@ -75,7 +75,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         }
     }
 
-    /// <summary>One that the player doesn't have: it comes with its series, to whoever joins that.</summary>
+    /// <summary>Shows an engine that the player doesn't have. He gets it by joining the series that unlocks it.</summary>
     public void Setup(EngineBalanceData engine)
     {
         (Data, _engine, _press) = (engine, null, () => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen));

@@ -11,7 +11,7 @@ public sealed class UIEngineStatBar : UICarStatBar
     private float mLowest, mHighest;
     private string mUnit = "";
 
-    /// <summary>It can become no better.</summary>
+    /// <summary>Whether the stat can't be improved any further.</summary>
     public bool IsAtMost { get; private set; }
 
     protected override float Seconds => .5f;
@@ -27,7 +27,7 @@ public sealed class UIEngineStatBar : UICarStatBar
 
     public static string UnitOf(EngineStats stat) => stat == EngineStats.TopSpeed ? "" : "%";
 
-    /// <param name="owned">None for an engine that the team doesn't have.</param>
+    /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
         var figures = EngineLooks.FiguresOf(engine);
@@ -39,7 +39,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         };
         Means(name, sign);
         IsAtMost = value >= most;
-        // The own engine is out of reach for the others, and for most teams.
+        // The engine that teams build themselves is far better than the others, and few
+        // teams have one. So the scale includes it only for itself and in the end game.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = UnitOf(stat);
@@ -47,7 +48,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
-        // What stands beside the figures doesn't move while they grow.
+        // Makes room for the final text, so that nothing beside it moves while the numbers grow.
         Say(value, most);
         new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
         ShowFigures();

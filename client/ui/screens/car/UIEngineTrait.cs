@@ -37,10 +37,10 @@ public class UIEngineTrait : UIElement
     public static LockedState StateOf(BaseTrait trait, bool upgraded) =>
         upgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
-    /// <summary>A defect warns until it is repaired, and stands back from then on.</summary>
+    /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
     public static SkiaSharp.SKColor ColourOf(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
 
-    /// <param name="open">It can be developed or repaired here.</param>
+    /// <param name="open">Whether the trait can be unlocked or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
     {
         var state = StateOf(trait, engine.IsTraitUpgraded(trait));

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Both cars, one above the other, and every way from them: to the garage, the engines, the parts and the field.</summary>
+/// <summary>Both cars, one above the other, with buttons to the garage, the engines, the parts and the comparison with other teams.</summary>
 public sealed class UIMyTeamScreenCarObject : UIElement
 {
     public UICarOverview[] cars;
@@ -109,7 +109,7 @@ public sealed class UICarOverview : UIElement
     }
 }
 
-/// <summary>One thing that is built into a car, and how it stands against the field's.</summary>
+/// <summary>The engine or a part of a car, and how far it is behind those of other teams.</summary>
 public sealed class UICarComponent : UIElement
 {
     public MachineStage picture;

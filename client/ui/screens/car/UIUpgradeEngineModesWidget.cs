@@ -32,7 +32,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         foreach (var entry in entries) new Placed(entry.Node).Grow();
     }
 
-    /// <summary>Whoever opens its page begins with the first slot.</summary>
+    /// <summary>Selects the first slot whenever the page opens.</summary>
     protected override void OnActivate() => SetSelectedSlot(0);
 
     public void Setup(EngineInventoryItem engine)
@@ -68,7 +68,10 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
         && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
 
-    /// <summary>At once, for the game may be closed on this page. The card changes with the answer; what got none goes with the next choice.</summary>
+    /// <summary>
+    /// Sends the player's choice at once, because he may close the game on this page. The card
+    /// only changes with the answer; a choice that got none is sent again with the next one.
+    /// </summary>
     private void Keep(EngineInventoryItem engine)
     {
         int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
@@ -169,7 +172,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
-        // In a car that has another engine nobody runs it yet.
+        // The choice for a car only counts as used if the car has this engine.
         var fitted = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
@@ -183,7 +186,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         var switchable = modes > 1 && Enumerable.Range(1, modes - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
-            // Who has another engine can choose nothing of this one.
+            // A car with another engine can't be given a mode of this one.
             toggleCars[car].SetActive(switchable && fitted[car]);
             toggleCars[car].SetQuietly(runs[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
@@ -233,7 +236,7 @@ public sealed class UIEngineModeFacts : UIElement
     }
 }
 
-/// <summary>A tile in the colour of its mode; the ones that are raced stand in full light.</summary>
+/// <summary>A tile in the colour of its mode, which is stronger if a car uses the mode.</summary>
 internal sealed class ModeTile : Graphic
 {
     public SKColor Colour { get; set; }

@@ -3,7 +3,10 @@ using Career;
 /// <summary>A department can rise several levels at once, as far as they are open.</summary>
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
-    /// <summary>It comes next for whoever is just being taught to level up: he isn't asked whether he wants to.</summary>
+    /// <summary>
+    /// The tutorial step after the one that teaches levelling up. While the
+    /// player is at either of them, he isn't asked to confirm the price.
+    /// </summary>
     private const int BuildLesson = 53;
 
     public MachineStage part;
@@ -55,11 +58,11 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         increaseLevel.Clicked.Wire(() => Fill(mLevelIncrease + 1));
     }
 
-    /// <summary>The level after so many steps; none when it isn't there or not open yet.</summary>
+    /// <summary>The level that is this many steps above the current one; null if there is none or it is still locked.</summary>
     private static PartBalanceData? Step(PartType type, int steps) =>
         Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && Workshop.IsUnlocked(level) ? level : null;
 
-    /// <summary>Whether the next level could be had now with what is in store.</summary>
+    /// <summary>Whether the next level is unlocked and the player has the materials for it.</summary>
     public static bool CanPay(PartType type) => Step(type, 1) != null
         && Cost(type, 1).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What waits in the workshop, and how its things are called.</summary>
+/// <summary>Names and icons of parts, and what the player can fit, build or upgrade now.</summary>
 public static class Workshop
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
@@ -9,7 +9,7 @@ public static class Workshop
 
     public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.career, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
-    /// <summary>All cars have the same one until its department opens. It doesn't wear.</summary>
+    /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
     public static bool IsShared(Part part) => part.isSpecPart || !IsOpen(part.partType);
 
     public static bool IsUnlocked(PartBalanceData level)
@@ -28,14 +28,14 @@ public static class Workshop
         });
     }
 
-    /// <summary>A finished part wants to be fitted, or a department could be better.</summary>
+    /// <summary>Whether a finished part can be fitted, or a department levelled up.</summary>
     public static bool PartsWait() => Finished != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
 
-    /// <summary>The first part that waits for a car, if any.</summary>
+    /// <summary>The first part that is finished but not fitted yet; <c>Count</c> if there is none.</summary>
     public static PartType Finished => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
-    /// <summary>Waits for a car.</summary>
+    /// <summary>Whether a part is finished but not fitted yet.</summary>
     public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
     /// <summary>The car that gains most by a new part.</summary>
@@ -46,7 +46,7 @@ public static class Workshop
     public static int EnginesOpenAt => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
     public static bool DevelopsEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
 
-    /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
+    /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
     public static bool EngineWaits() => DevelopsEngines
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
             !engine.isAtMaxPerformanceLevel && CanPay(engine.CalculatePerformanceUpgradeCost())
@@ -55,8 +55,8 @@ public static class Workshop
 
     private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
-    /// <summary>How a worn figure is written.</summary>
-    /// <param name="asNew">What it was before any race.</param>
+    /// <summary>The colour of a stat, which depends on how much it has worn.</summary>
+    /// <param name="asNew">The same stat of a new part; null if it isn't known.</param>
     public static SkiaSharp.SKColor WearColour(int now, int? asNew)
     {
         var table = Game.instance.titleDataManager.balanceDataTable;
@@ -64,14 +64,16 @@ public static class Workshop
         return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
     }
 
-    /// <summary>What a part of the field's usual level can do.</summary>
+    /// <summary>The performance of a new part of the other teams' average level; 0 if the player is in no championship.</summary>
     public static int FieldPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
         return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAvgLevel(part))?.Perf ?? 0;
     }
 
-    /// <summary>The teams whose better car is faster than one figure and no faster than another.</summary>
+    /// <summary>
+    /// The names of the teams whose better car is at least as fast as the first figure and slower than the second; the fastest first.
+    /// </summary>
     public static string[] RivalsBetween(int slower, int faster)
     {
         if (faster <= slower || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
@@ -83,12 +85,12 @@ public static class Workshop
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
-    /// <summary>1 for a car that is as fast as the fastest of the other teams.</summary>
+    /// <summary>The place that a car's speed gives its team among all teams; 1 if no other team has a faster car.</summary>
     public static int PlaceInField(int speed) => RivalsBetween(speed + 1, int.MaxValue).Length + 1;
 
     public static int BestCar() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
 
-    /// <summary>Whom the team has overtaken with something better; nothing when it is nobody.</summary>
+    /// <summary>A text on the teams that the player has overtaken by an improvement; empty if there are none.</summary>
     public static string PassedText(int before, int now) => RivalsBetween(before, now) switch
     {
         [] => "",
@@ -96,7 +98,7 @@ public static class Workshop
         [var first, .. var more] => Localisation.With(Texts.NowAheadOfMore, more.Length, first),
     };
 
-    /// <summary>What came of a part that nobody needs any more.</summary>
+    /// <summary>Shows the materials that a recycled part has brought. In the guided part of the tutorial, goes to the home screen instead.</summary>
     public static void ShowRecycled(RecycledDevItem material, bool newPart)
     {
         if (Game.instance.tutorialManager.isRingFenceMode) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

@@ -11,7 +11,7 @@ public sealed class WornPartsDriverWidget : UIElement
 
     public Action Changed { get; set; } = () => { };
 
-    /// <summary>What is chosen holds until it is taken back.</summary>
+    /// <summary>Whether a chosen repair blocks all others until the player resets it.</summary>
     public bool KeepsChoice { get; set; }
 
     protected override void Layout(Ui ui)
@@ -75,7 +75,7 @@ public sealed class UIWornPart : UIElement
         improvePartButton.Interactable = !locked && (UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
-        // Nobody mends what is about to make room.
+        // Says that a new part is ready to replace this one, so that the player doesn't repair it.
         var isReplaced = Workshop.IsFinished(part.partType) && Workshop.WeakerCar(part.partType) == car;
         partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
         partName.Color = isReplaced ? Theme.Good : worn ? Theme.Bone : Theme.Bone3;
@@ -84,7 +84,7 @@ public sealed class UIWornPart : UIElement
         reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, changed);
     }
 
-    /// <summary>Nobody chooses what he doesn't see yet.</summary>
+    /// <summary>Fades the part in. It can't be pressed while it is invisible.</summary>
     public void Appear(float share)
     {
         Node.Rect.Fade = share;
@@ -112,7 +112,7 @@ public sealed class UIWornStat : UIElement
     protected override void OnCreate() => toggle.Changed.Wire(on =>
     {
         if (_part == null) return;
-        // Whoever presses what is chosen means it.
+        // Pressing the chosen stat again doesn't take the choice back.
         if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
         _changed();
     });
@@ -126,14 +126,17 @@ public sealed class UIWornStat : UIElement
         value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
         var gain = GainOf(part, stat);
 
-        // Whatever is not as good as it could be may be chosen, worn or not.
+        // Any stat below its maximum can be chosen, whether or not the last race has worn it.
         toggle.Interactable = gain > 0 && (chosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
         change.Text = chosen ? $"+{gain}{unit}" : damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
     }
 
-    /// <summary>What the engineer would add to it; no part gets better than new, and one that all cars share stays as it is.</summary>
+    /// <summary>
+    /// How much the engineer would add to a stat. No part gets better than
+    /// new, and the standard part that all cars share can't be repaired.
+    /// </summary>
     public static int GainOf(Part part, CarStat stat)
     {
         if (Workshop.IsShared(part)) return 0;

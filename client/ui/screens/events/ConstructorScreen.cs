@@ -50,7 +50,7 @@ public class ConstructorScreen : UIScreen
     {
         base.OnEnter();
         Switch(State.WaitingOnEntityToken);
-        // Whoever is signed in is known already.
+        // The player is logged in already, so his ID is known.
         playerIDLabel.Text = mPlayerEntity = MultiplayerClient.instance.data.mPlayfabPlayerID;
         Switch(State.RequestPlayerGroup);
     }
@@ -75,7 +75,7 @@ public class ConstructorScreen : UIScreen
         }
     }
 
-    // ---- What it asks ----
+    // ---- Requests ----
 
     internal void Ask<T>(Func<IServerFunctions, T> function, Action<T> then) =>
         BackendCalls.Send(function, then, OnRefused, error: OnError);
@@ -134,7 +134,7 @@ public class ConstructorScreen : UIScreen
         });
     }
 
-    /// <summary>Perhaps he has a group by now.</summary>
+    /// <summary>First checks whether the player has joined a group in the meantime.</summary>
     public void RequestAcceptInvite(string group) => Ask(server => server.Groups_ListMembership(), groups =>
     {
         Take(groups);
@@ -147,7 +147,7 @@ public class ConstructorScreen : UIScreen
         Tell(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }), () => Switch(State.RequestPlayerGroup));
     });
 
-    /// <summary>Whoever alone leads the group hands it on first.</summary>
+    /// <summary>If the player is the only admin of the group, another member becomes admin before he leaves.</summary>
     public void RequestLeaveGroup()
     {
         if (!mHasGroup) return;
@@ -187,7 +187,7 @@ public class ConstructorScreen : UIScreen
     }
 }
 
-/// <summary>Without a group: found one, or follow an invitation.</summary>
+/// <summary>For a player without a group: he can start one or accept an invitation.</summary>
 public class CreateOrJoinGroupWidget : UIElement
 {
     public const int maxInviteAPIRequests = 5;
@@ -285,7 +285,7 @@ public class CreateGroupWidget : UIElement
     }
 }
 
-/// <summary>The group with everybody in it.</summary>
+/// <summary>The player's group with its members.</summary>
 public class ManageGroupWidget : UIElement
 {
     public const int maxGroupMembers = GroupWithRoles.MostMembers;

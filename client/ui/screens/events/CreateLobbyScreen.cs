@@ -2,7 +2,9 @@ using System.Diagnostics;
 using Career;
 using SkiaSharp;
 
-/// <summary>Two ways to race with friends: open a room, or enter one by its code. Whoever has an invitation sees it first.</summary>
+/// <summary>
+/// Two ways to race with friends: open a room, or enter one by its code. Friends who have invited the player come first in the list.
+/// </summary>
 public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroupHandler
 {
     public const int CodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
@@ -10,7 +12,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public Button createLobbyButton, joinLobbyButton, pasteButton, socialLoginButton, socialInviteButton;
 
-    /// <summary>For somebody who plays at this machine too.</summary>
+    /// <summary>Opens a second window, for a friend who plays on the same machine.</summary>
     public Button secondWindowButton;
     public TextInput lobbyCode;
     public Label invalidCode, referralText;
@@ -26,7 +28,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
-    /// <summary>Friends see each other: whoever wants to see his own is first asked to be seen.</summary>
+    /// <summary>Whether the player still has to link his profile. Until then he doesn't see his friends, because they don't see him either.</summary>
     private static bool CanLink => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -98,7 +100,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnEnter()
     {
         base.OnEnter();
-        // The room lives in this game when the career does.
+        // If the career is kept in this game, the room runs here, too, and needs the match server.
         OwnMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
@@ -121,7 +123,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         ShowFriends();
     }
 
-    /// <summary>Whoever comes back to the game may have fetched a code elsewhere.</summary>
+    /// <summary>When the player comes back to the game's window, he may have copied a code elsewhere.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
@@ -138,7 +140,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         stage.Close();
     }
 
-    /// <summary>A second one would find the second team's career in use.</summary>
+    /// <summary>Only one second window can be open, because another one would find the second team's career in use.</summary>
     private void OnSecondWindowButton()
     {
         if (mSecondWindow is { HasExited: false }) return;
@@ -189,7 +191,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         }
         catch (System.Text.Json.JsonException)
         {
-            // The manager has noted it.
+            // The manager of the invitations has already logged this.
         }
     }
 
@@ -225,7 +227,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.loginManager.IsCreatingGroup() || Rooms.loginManager.IsJoiningGroup());
     }
 
-    /// <summary>The page goes as it was when the button was pressed: else the code would seem refused.</summary>
+    /// <summary>Opens the room. This page stays as it is until then; otherwise it would look as if the code had been refused.</summary>
     private void Enter()
     {
         var post = mPostAction;
@@ -233,7 +235,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         post?.Invoke();
         // Back leads home from the room, not here.
         dontAddToBackStack = true;
-        // The next code finds the field free.
+        // The field is cleared for the next code.
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCode.Text = "");
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
@@ -252,7 +254,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         else Refuse(LobbyErrors.Of(reply.response), false);
     }
 
-    /// <summary>Whoever is in the room already has come back to it.</summary>
+    /// <summary>Also opens the room if the player was in it already.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
         if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) Enter();
@@ -281,7 +283,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     });
 }
 
-/// <summary>Eight places for a code, large enough to type it from a telephone call.</summary>
+/// <summary>Shows the code of a room in eight large boxes, so that it is easy to read out and to type.</summary>
 public sealed class CodeLook : Graphic
 {
     public CodeLook() => CatchesTouches = false;

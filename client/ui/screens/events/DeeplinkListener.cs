@@ -63,10 +63,13 @@ public sealed class DeeplinkListener : Component
 
     private static bool AreRoomsOpen => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= HomeEntries.FriendsTier;
 
-    /// <summary>Whoever waits for a race drives it first.</summary>
+    /// <summary>Whether the player can follow a link now. If he is waiting for a race, he drives it first.</summary>
     public static bool ValidState() => IsHome && AreRoomsOpen && !Game.instance.raceQueueManager.isInQueue;
 
-    /// <summary>The first tier comes first, and a race that is paid for. Who brought a newcomer is remembered meanwhile.</summary>
+    /// <summary>
+    /// Tells the player that he can follow the link later: after the first tier, or after the race
+    /// that he has paid for. If he is new, the friend who sent the link is remembered until then.
+    /// </summary>
     private void TellToWait()
     {
         if (mHasToldToWait || !IsHome) return;
@@ -107,9 +110,10 @@ public sealed class DeeplinkListener : Component
         else
         {
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
-            // What home was just telling closes on the way.
+            // A message that is open on the home screen closes now, so it has to be shown again later.
             Game.instance.popupNotificationQueue.TakeBack();
-            // A match that he left behind a lost line may be over by now. His friends' race would take its result's place.
+            // If the player lost the connection to a match, it may be over by now. Its result
+            // is fetched first, because that of the race with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);

@@ -48,7 +48,7 @@ public class EventEndedDialogBox : UIDialogBox
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.NameOf(bracket.bracket));
-            // After a long absence the prizes are those of an older tournament than the board's.
+            // After a long absence, the prizes are for an older tournament than the board's, so the board's row is left out.
             var own = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);
             if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { IsPlayer = true }, LeaderboardType.Masters);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What an event itself pays, and what the places of its races do.</summary>
+/// <summary>The prizes of the event itself, and those for the places in its races.</summary>
 public class EventPrizesDialogBox : UIDialogBox
 {
     private const int Places = 10;

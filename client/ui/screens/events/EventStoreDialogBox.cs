@@ -1,4 +1,4 @@
-/// <summary>What the stars of events pay for. They stay good from one event to the next.</summary>
+/// <summary>Sells what the player can buy with the stars that he wins in events. They keep their value after the event.</summary>
 public class EventStoreDialogBox : UIDialogBox
 {
     private const int MostCards = 5;
@@ -44,7 +44,7 @@ public class EventStoreDialogBox : UIDialogBox
         foreach (var card in cards) card.carRender.Release();
     }
 
-    /// <summary>What the player has already stands at the end.</summary>
+    /// <summary>Offers that the player already owns come last.</summary>
     private void Refresh()
     {
         stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";

@@ -34,12 +34,12 @@ public class FriendsInviteDialogBox : UIDialogBox
     {
         Hide();
         PlayWithFriends.instance.invitesManager.ClearQueue();
-        // While it stood there the player may have been called to a race, which he drives first.
+        // The invitation is kept as a link, because the player may have been called to a race in the meantime, which he drives first.
         DeeplinkListener.instance?.SaveInvitationAsDeeplink(mInviteData);
     }
 
     public override void OnBackButton() => Hide();
 
-    /// <summary>However it closes, the next one can come: a game that starts again answers nothing.</summary>
+    /// <summary>The next invitation can be shown however this dialog closes, even if the game restarts and the player can't answer.</summary>
     protected override void OnDeactivate() => PlayWithFriends.sInstance?.invitesManager.InvitationClosed();
 }

@@ -1,4 +1,4 @@
-/// <summary>Says for a moment who has come or gone. Nobody has to answer it.</summary>
+/// <summary>Tells for three seconds which player has joined or left the room. It needs no answer.</summary>
 public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 {
     public enum EventType { JoinLobby, LeftLobby }
@@ -32,7 +32,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         _isAboutMember = true;
     }
 
-    /// <summary>Anything else that is done and needs no answer.</summary>
+    /// <summary>Shows any other message that needs no answer.</summary>
     public void Tell(string text, bool isGood = true)
     {
         (_time, _isAboutMember) = (0, false);

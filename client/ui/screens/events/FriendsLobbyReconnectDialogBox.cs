@@ -1,4 +1,4 @@
-/// <summary>The line to the room is lost; the game looks for it until it is back or the player has had enough.</summary>
+/// <summary>Shown while the connection to the room is lost. The game tries to restore it until it succeeds or the player leaves the room.</summary>
 public class FriendsLobbyReconnectDialogBox : UIDialogBox
 {
     public Label title, description;

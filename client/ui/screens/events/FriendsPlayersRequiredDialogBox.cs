@@ -1,4 +1,4 @@
-/// <summary>Nobody races alone, unless he is a member of the better kind.</summary>
+/// <summary>Tells the host that he can't start a race alone, unless he is a gold member.</summary>
 public class FriendsPlayersRequiredDialogBox : UIDialogBox
 {
     public CodeLook lobbyCode;

@@ -169,7 +169,7 @@ public class GMAOverviewScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The manager has the page drawn when its answers are there.
+        // The manager refreshes the page when the answers have arrived.
         if (mGmaManager.IsFetchingData) return;
         var banned = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(banned);
@@ -186,7 +186,7 @@ public class GMAOverviewScreen : UIScreen
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
         ShowCounted(mGmaManager.CurrentStratVoted != null);
-        // Another week asks anew.
+        // In a new week, the player hasn't voted yet.
         if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
         OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
@@ -216,7 +216,7 @@ public class GMAOverviewScreen : UIScreen
     {
         foreach (var widget in voteOptions) widget.Refresh();
         var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
-        // As long as nobody else's is known, his alone would be all of them.
+        // Adds the player's vote to the others at once, unless none are known yet: his alone would be all of them.
         if (a + b > 0) OnVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowCounted(true);

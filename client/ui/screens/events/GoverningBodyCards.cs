@@ -1,9 +1,11 @@
 using Career;
 
-/// <summary>A strategy as large as its place: what it looks like, what it does, and how long it is banned.</summary>
+/// <summary>
+/// A large card for a strategy, which fills the space that it is given: what it looks like, what it does, and how long it is banned.
+/// </summary>
 public class UIGMAStrategyCard : UIStrategy
 {
-    /// <summary>What the words at the foot need.</summary>
+    /// <summary>The height that the text at the bottom needs.</summary>
     protected virtual float Words => 118;
 
     protected override void Layout(Ui ui)
@@ -78,7 +80,7 @@ public class UITier7BannedStrategy : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        // Below the sign on the picture: who wanted it stands at the other end.
+        // Below the icon on the picture, because the other end is for the team that had the strategy banned.
         bannedObjects[0].Rect.TopLeft(3, 45, 86, 20);
         ui.Row(team =>
         {
@@ -86,7 +88,7 @@ public class UITier7BannedStrategy : UIStrategy
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
         playerName.Plain = true;
-        // What it does takes both lines here.
+        // The description takes up both lines here.
         tip.SetActive(false);
         description.Wrap = true;
         description.Node.Rect.Fill();
@@ -104,7 +106,7 @@ public class UITier7BannedStrategy : UIStrategy
         bannerTypeObjects[0].SetActive(known);
         bannerTypeObjects[1].SetActive(!known);
         playerName.Text = known ? NameOf(stratData) : "";
-        // What it does ends where the team begins.
+        // The description ends where the team's name and logo begin.
         description.Node.Parent!.Rect.Fill(108, 0, known ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!known) return;
         var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);

@@ -1,4 +1,4 @@
-/// <summary>The host sends somebody out, for now or for good.</summary>
+/// <summary>Lets the host remove a player from the room, for now or for good.</summary>
 public class KickPlayerDialogBox : UIDialogBox
 {
     public Label text;

@@ -2,10 +2,10 @@
 /// <param name="Races">What the team has raced today in the tournament.</param>
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
-    /// <summary>Too far down to be listed: it stands at the foot only.</summary>
+    /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
     public bool IsApart { get; init; }
 
-    /// <summary>Whose card opens behind the row.</summary>
+    /// <summary>The ID of the player whose card opens when the row is pressed.</summary>
     public string PlayerId { get; init; } = "";
 
     /// <summary>How the team shows itself.</summary>
@@ -22,7 +22,7 @@ public class LeaderboardPanel : UIElement
 
     private bool mIsCutOff;
 
-    /// <summary>What could not be asked for in an outage is asked for after it.</summary>
+    /// <summary>Called when the connection is back, to repeat what couldn't be asked for without it.</summary>
     public Action IsBackOnline { get; set; } = () => { };
 
     protected override void Layout(Ui ui)
@@ -41,7 +41,7 @@ public class LeaderboardPanel : UIElement
     public void Setup(LeaderboardType type)
     {
         var rows = Rows(type);
-        // Alone on the board he would stand there twice.
+        // The player's row is repeated below the list, unless he is alone on the board.
         var mine = rows is [{ IsApart: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
         player.SetActive(mine != null);
@@ -86,7 +86,7 @@ public class LeaderboardEntry : UIElement
     private TeamBand _band = null!;
     protected Node _words = null!;
 
-    /// <summary>The leader's score: everybody's band is as long as its share of it.</summary>
+    /// <summary>The leader's score. The length of the band behind each row is the team's share of it.</summary>
     public long Best { get; set; }
 
     protected override void Layout(Ui ui)
@@ -121,7 +121,7 @@ public class LeaderboardEntry : UIElement
         isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 
-    /// <summary>What stands in the columns of the rows.</summary>
+    /// <summary>Lays out the headings of the columns.</summary>
     public static void LayHeads(Ui heads, out Label score)
     {
         heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
@@ -134,7 +134,7 @@ public class LeaderboardEntry : UIElement
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
-        // "=1st" leaves the medal its place.
+        // Leaves room for the medal, even beside "=1st".
         teamPosition.Node.Rect.TopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
         teamLogo.Setup(row.Card);
@@ -155,7 +155,7 @@ public class LeaderboardEntry : UIElement
     }
 }
 
-/// <summary>The same on a card: what the team has won stands below its name.</summary>
+/// <summary>A team's row on a narrow card, with the score below the name.</summary>
 public class NarrowLeaderboardEntry : LeaderboardEntry
 {
     protected override void Layout(Ui ui)
@@ -176,7 +176,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
     }
 }
 
-/// <summary>A team's colour behind its row, as long as what it has won.</summary>
+/// <summary>A band in the team's colour behind its row. Its length shows the team's share of the leader's score.</summary>
 public sealed class TeamBand : Graphic
 {
     public TeamBand() => CatchesTouches = false;

@@ -107,7 +107,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
-                // An answer about somebody else, or while a race is about to start, has come too late.
+                // The answer is dropped if the dialog is about another player by now, or if a race is about to start.
                 if (mPlayfabId == id && !IsRaceStarting) Fill(info);
             }, waits: true);
     }

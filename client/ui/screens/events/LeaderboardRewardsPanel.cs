@@ -9,7 +9,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     public Button button;
     private LeaderboardTableEntry? _row;
 
-    /// <summary>What others drive who have won, by player: nothing until the backend has told it.</summary>
+    /// <summary>The cars of other players who have won, by player ID; null until the backend has answered.</summary>
     private readonly Dictionary<string, LiveryPropertiesEntry?> _cars = [];
 
     /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
@@ -49,7 +49,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         carRender.Setup(last.Car ?? _cars.GetValueOrDefault(last.Row.PlayerId));
     }
 
-    /// <summary>Asks once for each winner. A picture holds nobody up: where it can't be had it stays away.</summary>
+    /// <summary>Asks for each winner's car once. Nothing waits for it; if the request fails, there is just no picture.</summary>
     protected override void OnFrame()
     {
         if (_row is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_cars.TryAdd(id, null)) return;
@@ -76,7 +76,7 @@ public sealed class Medal : Graphic
 /// <param name="Way">Up a league (1) or down (-1).</param>
 public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
 {
-    /// <summary>What it brings for car and card, in words.</summary>
+    /// <summary>A text on the liveries, logos and other cosmetic items that it brings.</summary>
     public string Looks { get; init; } = "";
 }
 
@@ -92,7 +92,7 @@ public class LeaderboardRewardsPanel : UIElement
     public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
-    /// <summary>As high as what stands in it.</summary>
+    /// <summary>The height that the panel's content needs.</summary>
     public float Tall { get; private set; }
 
     protected override void Layout(Ui ui)

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns. From an event's page and its races only the event's.</summary>
+/// <summary>
+/// The boards of the league, the world and the player's friends, and the hall of fame, with what each
+/// place earns. Opened from an event's page or after one of its races, it shows only the event's board.
+/// </summary>
 public class LeaderboardScreen : UIScreen
 {
     public enum State { Normal, Calculating }
@@ -26,7 +29,7 @@ public class LeaderboardScreen : UIScreen
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
-    /// <summary>The event whose page led here.</summary>
+    /// <summary>The number of the event from whose page the player came; -1 if it is over by now, null if he came from elsewhere.</summary>
     private int? mEvent;
 
     private static int? EventHeld => Game.instance.eventManager is var events && events.IsEventRunning() ? EventClock.NumberOf(events.GetEventData()!) : null;
@@ -77,10 +80,10 @@ public class LeaderboardScreen : UIScreen
         var frontend = !IsAfterRace;
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = true } : PostRace.Bars(title: true);
         base.OnEnter();
-        // Whoever was in the shop or the settings meanwhile comes back to the same board.
+        // A player who comes back, for example from the shop or the settings, sees the same board as before.
         var isOfEvent = !frontend ? UIGame.Current.GameMode == UIGame.EventMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
-        // The week's end may have brought it up again after the event's.
+        // -1 if the event has ended before the page was opened again, so that OnUpdate closes it.
         mEvent = frontend && isOfEvent ? EventHeld ?? -1 : null;
         mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
         ToggleOf(mPreviousLeaderboard).SetQuietly(true);
@@ -105,7 +108,7 @@ public class LeaderboardScreen : UIScreen
         base.Refresh();
         SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
         SetupLeague(mPreviousLeaderboard);
-        // It is shown once it counts the race that has just ended, too.
+        // After a race, the board is hidden until it includes that race.
         if (IsAfterRace && IsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
     }
 
@@ -114,7 +117,7 @@ public class LeaderboardScreen : UIScreen
         base.OnUpdate();
         // The week may end while somebody looks at its boards.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
-        // An event takes its board along.
+        // When the event ends, its board closes.
         if (mEvent != null && mEvent != EventHeld) StepBack();
     }
 
@@ -167,7 +170,7 @@ public class LeaderboardScreen : UIScreen
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
-        // Not every board has a winner of the week above them.
+        // Without a winner of last week, there is room for the prizes at the top.
         if (LeaderboardLastSeasonWinner.Winner(type) == null) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(type);

@@ -67,18 +67,18 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (App.IsActive()) Enter();
     }
 
-    /// <summary>Whoever is back out of a race that was called off, or has ended without him, hears so here, not when he is home again some day.</summary>
+    /// <summary>If a race was called off, or has ended without the player, he is told here and not only when he returns to the home screen.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
         if (mLobbyManager == null)
         {
-            // The room was gone when he came, but no other page could follow before this one was there.
+            // The room no longer existed when the player came. He couldn't be sent to the home screen before this page had opened.
             if (App.IsActive() && UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui)
                 ui.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, Fade);
             return;
         }
-        // Whoever is told that he was sent out hears the rest at home.
+        // A player who has been removed from the room gets his other messages on the home screen.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
         TakeOver();
@@ -99,7 +99,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
         mStartsRace = false;
-        // Whoever invites chooses among them.
+        // The player can invite his friends from here, so the list has to be up to date.
         Game.instance.facebookFriendsManager.GetFriends(otherwise: _ => { });
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
@@ -111,11 +111,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave());
         }
         CarRenderManager.instance?.Disable();
-        // It may have begun to count down while the player was elsewhere.
+        // The countdown to the race may have begun while the player was elsewhere.
         if (mLobbyManager.GetRaceStartTimeRemainingSec() > 0) mLobbyManager.CheckLobbyStatus();
     }
 
-    /// <summary>After a race everybody knows where the mystery had been.</summary>
+    /// <summary>Draws a new mystery circuit when the host comes back from a race, because everybody knows the last one.</summary>
     private static void HideCircuitAgain()
     {
         if (!Rooms.lobbyManager.groupManager.IsPlayerHost() || Rooms.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
@@ -170,7 +170,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else label.Say(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
     }
 
-    /// <summary>Whoever becomes the host brings his tier, and how far its cars lie apart.</summary>
+    /// <summary>If the player becomes the host, and the field depends on the host's tier, sets how far the cars of his tier are apart.</summary>
     private void TakeOver()
     {
         var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();
@@ -204,7 +204,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.readyAction.IsRunning);
     }
 
-    /// <summary>Who races alone with friends has no computer teams, and the other way round.</summary>
+    /// <summary>Both switches come here: a race for friends only has no computer teams, and any other race has.</summary>
     private void OnFriendsOnlyToggle(bool on)
     {
         if (mLobbyManager is not { } room) return;
@@ -230,7 +230,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         Refresh();
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
-        // Called off, or never begun: somebody was not ready after all.
+        // The room is back in its normal state although a race was about to start: it was called off, or a player wasn't ready.
         var isOff = false;
         if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {
@@ -239,7 +239,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         }
         if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
             (isOff, mStartsRace) = (true, false);
-        // Who has left explains it, too.
+        // Says so, unless there is a message already about who has left, which explains it, too.
         if (isOff && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
     }
 
@@ -262,7 +262,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else if (slot != null) Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
     }
 
-    /// <summary>Whoever is ready stays here: the race may begin at any moment.</summary>
+    /// <summary>
+    /// While the player is ready, <c>Refresh</c> disables the buttons that
+    /// lead away from this page, because the race may start at any moment.
+    /// </summary>
     public void OnClientReady() => Refresh();
     public void OnClientUnready() => Refresh();
 
@@ -282,7 +285,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 }
 
-/// <summary>Where is raced, for how long, and under which sky; the host can change it.</summary>
+/// <summary>The circuit, length and weather of the next race; the host can change them.</summary>
 public class UILobbyRaceDetails : UIElement
 {
     public Label trackName, layout, weather, raceLength, performance, virtualSafetyCar;
@@ -318,7 +321,7 @@ public class UILobbyRaceDetails : UIElement
         ui.IconButton(out changeButton, "edit").FootRight(24, 180, 48, 48);
     }
 
-    /// <param name="isHost">Only he settles it.</param>
+    /// <param name="isHost">Whether the player is the host, who alone can change the race.</param>
     public void Setup(LobbyView lobby, bool isHost)
     {
         var known = lobby.Circuit != null;

@@ -6,16 +6,16 @@ public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empt
 /// <param name="Says">The line of chat that stands over it now.</param>
 public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "")
 {
-    /// <summary>Where his own picture is found, if he shows one.</summary>
+    /// <summary>The address of the player's own picture; empty if he shows none.</summary>
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
 }
 
 /// <summary>A room as everybody in it sees it.</summary>
-/// <param name="Circuit">None when nobody shall know it.</param>
+/// <param name="Circuit">Null if it is kept secret.</param>
 public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
 {
-    /// <summary>How likely it is, in percent, where the host has chosen the weather.</summary>
+    /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public int? Rain { get; init; }
 
     /// <summary>The room that the player is in.</summary>
@@ -71,7 +71,7 @@ public static class LobbyWords
         _ => Texts.Random,
     });
 
-    /// <summary>How likely it is, in percent; none where the circuit's climate decides.</summary>
+    /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public static int? Rain(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
     {
         PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100,
@@ -86,7 +86,7 @@ public static class LobbyWords
         _ => Texts.RaceLong,
     });
 
-    /// <param name="tier">The host's; 0 while nobody knows it.</param>
+    /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known.</param>
     public static string Field(PWFLobbyOptions options, int tier)
     {
         if (options.performanceEnabled) return Spread(options.performanceNormalized);
@@ -97,7 +97,7 @@ public static class LobbyWords
     public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
-    /// <summary>Between the best and the worst car on a lap.</summary>
+    /// <summary>A text on how many seconds a lap the worst car is slower than the best one.</summary>
     public static string Spread(float normalized) =>
         Localisation.With(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
@@ -110,7 +110,7 @@ internal static class LobbyHostTier
     /// <summary>0 until it is known.</summary>
     public static int Now => Services.Current.LobbyHost is var (id, tier) && id == Host ? tier : 0;
 
-    /// <summary>In each frame in the room: asks once for each host.</summary>
+    /// <summary>Call in each frame in the room: asks for the tier once for each host.</summary>
     public static void Update()
     {
         if (Host is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The tournament day by day: what the past ones brought, today's way onto the grid, and where it goes next.</summary>
+/// <summary>The tournament day by day: the results of past days, today's race with the button to enter it, and the circuits to come.</summary>
 public class MastersCalendarScreen : UIScreen
 {
     public UITournamentDay[] dayEntries;
@@ -57,7 +57,7 @@ public class MastersCalendarScreen : UIScreen
     }
 }
 
-/// <summary>A day of the tournament's calendar: a grid slot, which today is wide and has the way into the race.</summary>
+/// <summary>A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.</summary>
 public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
@@ -132,7 +132,7 @@ public class UITournamentDay : UIElement
         new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
         new Placed(trackName.Node).AlongFoot(26, foot, 20, 12).Shrinks(15);
         futureState.SetActive(entryDay > currentDay);
-        // Below today's circuit stands the way into the race.
+        // For today, the part below the circuit is left to the button that enters the race.
         new Placed(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
@@ -166,7 +166,7 @@ public class UITournamentDay : UIElement
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
         if (!left.IsNewSecond(ref mLastSecondRaceTimer)) return;
 
-        // The last start of the day may have been.
+        // The last start of the day may be over.
         var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;
         timerText.Say(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
@@ -181,7 +181,7 @@ public class UITournamentDay : UIElement
         notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
 
-    /// <summary>Whoever has paid has nothing left to do here, and no way back to it.</summary>
+    /// <summary>When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.</summary>
     private static void OnRaceButton() => MastersEventScreen.Enter(static () =>
     {
         var ui = UIManager.instance;
@@ -195,7 +195,7 @@ public class UITournamentDay : UIElement
         if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
     }
 
-    /// <summary>Asks first what it means: the team then enters the next race by itself.</summary>
+    /// <summary>Asks the player first, because his team will then enter the next race automatically.</summary>
     private void OnNotify(bool on)
     {
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,

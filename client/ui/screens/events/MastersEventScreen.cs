@@ -17,13 +17,13 @@ public class MastersEventScreen : UIScreen
     public TournamentIntroduction intro;
     private int mLastSecondDayTimer;
 
-    /// <summary>The prize that the player sees for the first time, as long as he stays.</summary>
+    /// <summary>The livery ID of a prize that is new to the player; null again when he leaves the page.</summary>
     private int? mNewPrize;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    /// <summary>The player waits for a race of the tournament.</summary>
+    /// <summary>Whether the player waits for a race of the tournament.</summary>
     public static bool IsQueued => Queue.waitsFor == GameModes.Tournament;
 
     public override bool hasRaceClock => IsQueued;
@@ -90,12 +90,12 @@ public class MastersEventScreen : UIScreen
         mNewPrize = null;
     }
 
-    /// <summary>The last day is over: what comes next is the shop and the next tournament, and from there no way leads back here.</summary>
+    /// <summary>Whether the tournament is over. If so, opens its shop, from which the player can't go back to this page.</summary>
     private bool HasEnded()
     {
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
-        // The shop may still have to load.
+        // Only once, because the shop may take a while to load.
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.ChangeScreen(UIScreenType.MastersStoreScreen);
         return true;
     }
@@ -120,7 +120,7 @@ public class MastersEventScreen : UIScreen
         ShowPrize();
     }
 
-    /// <summary>To the grid, out of the queue, or on to tomorrow.</summary>
+    /// <summary>Shows the button that enters a race or leaves the queue, and how many of today's races the player has driven.</summary>
     private void ShowWayOn()
     {
         mLastSecondDayTimer = -1;
@@ -141,7 +141,7 @@ public class MastersEventScreen : UIScreen
     private void ShowPrize()
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
-        // What one has, and what the car takes; nobody saves for his own.
+        // The player's tokens and the price of the livery, unless he owns it already.
         var takes = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
         GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
         tournamentTokens.Text += takes;
@@ -189,7 +189,7 @@ public class MastersEventScreen : UIScreen
     {
         var label = button.Label;
         button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
-        // It is no other race that he waits for.
+        // The label says now that the player waits for another race, but it is this one.
         if (IsQueued) label.Say(Texts.EnterRace);
     }
 

@@ -84,7 +84,7 @@ public class MastersLeaderboardScreen : UIScreen
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
 
-    /// <summary>The board is shown once it is there as it stands now.</summary>
+    /// <summary>Whether the boards are still being loaded. They are hidden in the meantime.</summary>
     private static bool IsFetching => Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
 
     public override void Refresh()
@@ -119,7 +119,7 @@ public class MastersLeaderboardScreen : UIScreen
         rewards.SetActive(famous);
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
-        // After a race the way on has its place below.
+        // After a race, the button to continue needs room at the bottom.
         var foot = navBarSettings.showContinueButton ? 96 : 24;
         new Placed(rewards.Node).FootRight(24, foot, 392, rewards.Tall);
         new Placed(mSide).AlongRight(392, 24, 88, famous ? foot + rewards.Tall + 16 : foot);
@@ -131,7 +131,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The last races of a day, or of all, count with its end.
+        // The last races of a day are only counted at its end, so the boards are loaded again.
         if (mAskedDay != Today) Ask();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What only tournaments pay for: one shop that changes every week, and one that changes every second.</summary>
+/// <summary>The two shops that take only tournament tokens. One changes every week, the other one every two weeks.</summary>
 public class MastersStoreScreen : UIScreen
 {
     public enum StoreType { Short, Long }
@@ -59,7 +59,7 @@ public class MastersStoreScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // Whoever comes to spend his prizes gets them here, and not only on a later return home.
+        // The prizes of a tournament are paid out here, too, because the player may have come to spend them.
         if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
         GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
@@ -134,7 +134,7 @@ public class MastersStoreScreenStore : UIElement
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mRefreshing) return;
 
-        // The shelves are filled again when the backend's day has turned.
+        // New items only come when the backend has begun a new day.
         mRefreshing = true;
         liveryWidget.SetRefreshingState();
         foreach (var card in cosmetics) card.SetRefreshingState();

@@ -73,7 +73,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         page.Main(out continueToLobbyButton, Texts.TakeThisRace);
     });
 
-    /// <summary>A few words side by side, of which one holds.</summary>
+    /// <summary>Lays out a row of options, of which one is chosen.</summary>
     private static Toggle[] Choices(Ui rows, string[] names, out Node row)
     {
         var toggles = new Toggle[names.Length];
@@ -187,7 +187,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         SelectCircuit(circuit, layout);
     }
 
-    /// <summary>Any circuit in any of its layouts.</summary>
+    /// <summary>Picks a circuit and one of its layouts at random.</summary>
     public static (int Circuit, int Layout) DrawCircuit()
     {
         var places = Circuits.pwfCircuits.FindAll(row => !row.mysteryTrack);

@@ -1,4 +1,4 @@
-/// <summary>On the way into a friend's room, or back into one's own after the game was closed.</summary>
+/// <summary>Shown while the player joins a friend's room, or returns to his own after the game was closed.</summary>
 public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 {
     public const float errorMaxDisplayTimeSec = 5;
@@ -10,7 +10,10 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private bool mInError;
     private float mErrorTimerSec;
 
-    /// <summary>The code of the room that he has followed a link from. He is in it until another one takes him in.</summary>
+    /// <summary>
+    /// The code of the room in which the player was when he followed a link;
+    /// empty if he was in none. He stays in it until the other room lets him in.
+    /// </summary>
     private string mOwnRoom = "";
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
@@ -34,7 +37,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         // A link can be followed from anywhere, whatever was open there.
         UIManager.instance.dialogBoxManager.CloseAll();
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
-        // Out of it on the way, he would wait here for ever.
+        // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
         Rooms.lobbyManager.StopAll();
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);

@@ -48,12 +48,12 @@ public static class FriendsRace
     }
 }
 
-/// <summary>Who beat whom: the own place in large figures, and every team with the length of its points.</summary>
+/// <summary>The result of a race among friends: the player's place in large figures, and every team with a bar for its points.</summary>
 public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int Teams = 10;
 
-    /// <summary>Where few have raced, their rows still are rows.</summary>
+    /// <summary>No row is taller than an eighth of the list, even if fewer teams have raced.</summary>
     private const int TallestRow = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
@@ -118,7 +118,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.Say(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
-            // Friends may be two or ten.
+            // Any place in the upper half is celebrated, because there may be two teams or ten.
             _sky.Celebrates = 2 * i < results.Count;
         }
         _rest.FlexibleHeight = TallestRow - results.Count;
@@ -130,7 +130,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 /// <summary>A team's row. Its points run out behind the name in the team's colour, so that one look compares them all.</summary>
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
-    /// <summary>Place and badge stand on the team's colour also without points.</summary>
+    /// <summary>The width that the team's colour has without any points: place and badge are always on it.</summary>
     private const float Badge = 108;
 
     public Label position, points, teamName;

@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Four weeks of races lead along a road of thirty levels to one car, which stands before the sun. Members collect on both
-/// sides of the road.
+/// The season pass: thirty levels in four weeks, drawn as a road to the last livery that it brings,
+/// whose car is shown in front of the sun. Members collect rewards on both sides of the road.
 /// </summary>
 public class SeasonPassScreen : UIScreen
 {
@@ -89,7 +89,7 @@ public class SeasonPassScreen : UIScreen
         if (vip.ActiveSelf == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
-        // One road ends and the next begins while somebody looks at it; a service whose clock is behind is asked again.
+        // The pass has ended while the page was open. The next one is asked for every five seconds, because the clock of the service may be behind.
         else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, UIManager.instance.RefreshCurrentPage);
     }
 
@@ -199,7 +199,10 @@ public class UISeasonPassLevelEntry : UIElement
     }
 }
 
-/// <summary>A piece of the road between two rows of rewards, driven as far as it is light, with the level's plate on it. It starts at a flag.</summary>
+/// <summary>
+/// A piece of the road between the two rows of rewards, with the number of its
+/// level. It is light as far as the player has come; the first piece has a flag.
+/// </summary>
 public sealed class PassRoad : Graphic
 {
     public PassRoad() => CatchesTouches = false;
@@ -269,7 +272,7 @@ public sealed class SunStage : StillPicture
         var (x, y) = (box.Width * X, box.Height * Y);
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
-        // The hills behind it stay to be seen.
+        // The sky is slightly transparent, so that the hills behind it can be seen.
         canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Look.Sky[0].Alpha(.9f), Look.Sky[1].Alpha(.8f), Look.Sky[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
         SkyArt.Rays(canvas, box with { Bottom = y }, new(x, y), Look.Core.Alpha(.1f), 30);
         var sun = Shapes.At(x - Radius, y - Radius * .98f, Radius * 2, Radius * 2);
@@ -278,10 +281,10 @@ public sealed class SunStage : StillPicture
         var floor = box with { Top = y };
         canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
         Drift(canvas, box, y);
-        // What the pass is called stands at the left, and some horizons are light.
+        // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
         canvas.Fill(box with { Right = x }, Shapes.Across(box with { Right = x }, [Theme.Ink0.Alpha(.45f), Theme.Ink0.Alpha(.35f), Theme.Ink0.Alpha(0)], [0, .3f, 1]));
         using var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
-        // What is to be won keeps to the lower right corner in every window.
+        // The shadow of the car, which stays in the lower right corner in every window.
         var (under, ground) = (box.Width - 411, box.Height - 389);
         canvas.RotateDegrees(-18, under, ground);
         canvas.DrawOval(under, ground, 250, 34, shadow);

@@ -114,7 +114,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted), moneyTotal, tokensTotal);
     }
 
-    /// <summary>What the season has brought for the profile has a page of its own.</summary>
+    /// <summary>Shows the cosmetic prizes of the season in a dialog of their own.</summary>
     private void ShowLooks(EndSeasonCosmeticRewards granted)
     {
         Hide();
@@ -138,7 +138,7 @@ public class SeasonRewardPage : UIElement
         page.Text(out moveLabel, "", Cut.NameS).At(20, 176, 400, 24);
     }).Fill().On(Surface.Well);
 
-    /// <param name="position">Counted from 1; less for who isn't on the board.</param>
+    /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
     public void Setup(LeaderboardType board, LeaderboardTier league, int position, LeaderboardRewardEntry? prize)
     {
         tierPanel.Setup(board, league);
@@ -150,7 +150,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // The first prizes are for one place each, which stands there already.
+            // The name of a prize for a single place is that place, which is shown already.
             bracketLabel.Text = prize != null && Leaderboards.NameOf(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

@@ -73,7 +73,7 @@ public sealed class TournamentWinnerScene : UIElement
         Node.Destroy();
     }
 
-    /// <summary>Whoever has as many points as the first has won too.</summary>
+    /// <summary>Shows the next winner: all players with as many points as the first one have won.</summary>
     private void Next()
     {
         if (++mIndex >= mEntries.Count || mEntries[mIndex].StatValue != mEntries[0].StatValue)

@@ -35,7 +35,7 @@ public abstract class UIFriend : UIElement
         displayName.Plain = true;
     }
 
-    /// <summary>Stands behind a friend who has something to offer.</summary>
+    /// <summary>The background of a friend who has invited the player.</summary>
     protected Node Invitation { get; private set; } = null!;
 
     protected abstract void LayOutButton(Ui row);
@@ -55,7 +55,7 @@ public abstract class UIFriend : UIElement
     }
 }
 
-/// <summary>On the page of rooms: into his room where he invites the player, else a room of one's own to which he is called.</summary>
+/// <summary>A friend on the page of rooms. The player can accept his invitation or, if there is none, open a room and invite him.</summary>
 public class UIFriendListEntry : UIFriend
 {
     public Button joinButton, challengeButton;
@@ -88,7 +88,7 @@ public class UIFriendListEntry : UIFriend
     }
 }
 
-/// <summary>In the room: calls him there, once a minute.</summary>
+/// <summary>A friend in the list of those whom the player can invite into his room. Each can be invited once a minute.</summary>
 public class UIFriendAddPlayersPopup : UIFriend
 {
     public Button inviteButton;

@@ -17,9 +17,9 @@ public class UILobbyMembersDetails : UIElement
         if (lobby.Places.Count != members.Length) return;
         var places = lobby.Places.ToList();
         var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
-        // Where all free places are promised, one more can still be asked.
+        // Even if all free places are held for invited friends, the player can invite another one.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
-        // Who leaves makes room for those behind him: what they have just said goes with them.
+        // When a player leaves, those behind him move up, and what they have just said has to move with them.
         var said = Array.ConvertAll(members, static member => (member.playfabID, member.chat.said));
         for (var i = 0; i < members.Length; i++)
         {
@@ -50,7 +50,10 @@ public class UILobbyMembersReady : UIElement
     public void Setup(int ready, int people) => count.Text = $"{ready}/{people}";
 }
 
-/// <summary>A place on the painted grid. Its line turns green when whoever stands there is ready; the player's own has its name on bone.</summary>
+/// <summary>
+/// A place on the painted grid. Its line turns green when the player on
+/// it is ready; the player's own place has a light strip behind its name.
+/// </summary>
 public class UILobbyMember : UIElement
 {
     public UITeamLogo teamLogo;
@@ -85,7 +88,7 @@ public class UILobbyMember : UIElement
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
-        // Above the number and the way to send somebody out.
+        // Above the number and the button that removes a player.
         ui.Add(out chat).Along(26, -14, -12, -12);
         infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
         kickButton.Clicked.Wire(OnKickButton);
@@ -101,7 +104,7 @@ public class UILobbyMember : UIElement
         if (PlayWithFriends.instance.lobbyManager.groupManager.GetSlot(playfabID) is { } slot) UIManager.instance.dialogBoxManager.GetDialog<KickPlayerDialogBox>()?.Show(slot.Clone());
     }
 
-    /// <summary>Whoever has no friends here yet sends the link.</summary>
+    /// <summary>Opens the list of friends to invite. If the player has none, he shares the room's code instead.</summary>
     private static void OnInviteButton()
     {
         if (Game.instance.facebookFriendsManager.HasFriends()) UIManager.instance.dialogBoxManager.GetDialog<FriendsInvitePlayersDialogBox>()?.Show();
@@ -124,7 +127,7 @@ public class UILobbyMember : UIElement
         canvas.GridLine(rect, line);
     }
 
-    /// <param name="invites">Only one place asks for somebody.</param>
+    /// <param name="invites">Whether this place has the button to invite a friend. Only one has.</param>
     public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
     {
         _place = place;
@@ -141,7 +144,7 @@ public class UILobbyMember : UIElement
         infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
-        // Where somebody stands already it takes the place of his badge.
+        // If the place is held for an invited friend, the button replaces his badge.
         new Placed(inviteButton.Node).AlongFoot(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _computer.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var words) = place switch
@@ -170,7 +173,7 @@ public class UILobbyMemberChat : UIElement
     private string? mLine;
     private float mTimer;
 
-    /// <summary>What stands there, and for how long it has.</summary>
+    /// <summary>The line that is shown now, and for how many seconds it has been; null if none is.</summary>
     public (string? Line, float Since) said => Node.ActiveSelf ? (mLine, mTimer) : default;
 
     protected override void Layout(Ui ui)

@@ -55,7 +55,7 @@ public class UIMastersTournamentRace : RaceKind
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
         && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? GameUtility.Cash(first.values[cash], true) : "";
 
-    /// <summary>Towards the next start, the next day, the end, or the next tournament.</summary>
+    /// <summary>What the clock counts down to: the next start, the next day, the end, or the next tournament.</summary>
     protected override (string For, TimeSpan Left) Waits => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
         : Tournament.HasStartLeft ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.AfterToday, Tournament.TimeTillNextTick);
 
@@ -67,7 +67,7 @@ public class UIMastersTournamentRace : RaceKind
     }
 }
 
-/// <summary>Home's line about the tournament, and its own way there, or to its shop while none runs.</summary>
+/// <summary>The button on the home screen that leads to the tournament, or to its shop while there is none.</summary>
 public class UIHomeScreenTournamentButton : UIElement
 {
     public Button button;

@@ -28,7 +28,7 @@ public static class WeekPages
             (points, position) = (sum, place);
         }
 
-        /// <param name="price">What it costs, and the ways to it.</param>
+        /// <param name="price">Lays out the price and the buttons beside it.</param>
         public void WeekPrize(out CarViewImage car, out Label name, Action<Ui> price)
         {
             CarViewImage view = null!;

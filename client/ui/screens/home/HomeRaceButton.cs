@@ -61,7 +61,7 @@ public class UIHomeScreenRaceButton : UIElement
         (mIsInQueue, mIsInLooby, mLastSecond) = (Queue.isInQueue, PlayWithFriends.IsPlayerInLobby(), -1);
         if (raceMode == GameModes.Championship) raceButton.SetActive(!mIsInQueue && !mIsInLooby);
         raceCountdownObject.SetActive(mIsInQueue);
-        // One of the buttons speaks for the room: the large one, which has a place for it.
+        // Only the large button shows the room with friends, because it has space for it.
         lobbyContainer.SetActive(mIsInLooby && !mIsInQueue && raceMode == GameModes.Championship);
         CountFriends();
     }
@@ -84,7 +84,7 @@ public class UIHomeScreenRaceButton : UIElement
         EnterChampionship();
     }
 
-    /// <summary>Into a room with friends. What a race would refuse is settled before it.</summary>
+    /// <summary>Opens the page for races with friends. Anything that would keep the team from racing has to be settled first.</summary>
     public static void EnterFriends()
     {
         if (!MustPickBan() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
@@ -122,7 +122,7 @@ public class UIHomeScreenRaceButton : UIElement
 
     public static bool HasContractRunOut() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
-    /// <summary>A driver with a skill beyond the limit has to be trained anew first; then that dialog is open.</summary>
+    /// <summary>Whether a driver has a skill above the limit and has to be retrained first. If so, the dialog for it has been opened.</summary>
     public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
 
     // ---- And out again ----
@@ -164,7 +164,8 @@ public sealed class RaceKindWords : Component
 }
 
 /// <summary>
-/// The next race, large: where it is, when it starts and what it pays. Whoever has entered one of another kind sees that one.
+/// The next race, large: where it is, when it starts and what it pays.
+/// If the player has entered a race of another kind, that one is shown.
 /// </summary>
 public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
 {
@@ -225,7 +226,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         else details.Say(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
-        // The trial's races start when a newcomer comes: a countdown would only hurry him.
+        // The races of a new player's trial start when he enters them, so there is no countdown that would hurry him.
         startsIn.SetActive(!championship.IsTutorialChampionship());
         raceCountdown!.SetActive(!championship.IsTutorialChampionship());
         OnFrame();
@@ -241,18 +242,18 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         trackName.Node.Rect.AlongTop(40, 42, 24, low ? 144 : 24);
     }
 
-    /// <summary>It counts towards the next start even while nobody waits for it.</summary>
+    /// <summary>Updates the countdown, which runs to the next start even if the player hasn't entered the race.</summary>
     protected override void OnFrame()
     {
         if (!_ready || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
         if (!left.IsNewSecond(ref mLastSecond)) return;
-        // As on the calendar: a clock runs once the team waits for the race.
+        // As on the calendar, the time is only written like a clock once the team waits for the race.
         raceCountdown!.Style = mIsInQueue ? Cut.Clock : Cut.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
-        // They come and go meanwhile.
+        // Friends may have joined or left.
         CountFriends();
-        // What else can be entered from home follows from it.
+        // Which other races can be entered depends on this, so the whole page is refreshed.
         if (mIsInQueue != Queue.isInQueue) UIManager.instance.RefreshCurrentPage();
     }
 }

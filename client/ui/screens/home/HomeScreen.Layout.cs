@@ -19,7 +19,7 @@ public partial class HomeScreen
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        // On a ground of its own: the member's frame runs below it.
+        // With a background, because the frame that members have runs behind it.
         page.Ui.Box(plate =>
         {
             plate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
@@ -53,7 +53,7 @@ public partial class HomeScreen
             GmaButton.Label.Style = Cut.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
         }, 8, name: "Week").Along(32, 156, 24, 408);
-        // On a full week they make room, and the next race stands free.
+        // If all of these buttons are shown, they become narrower, so that they don't reach the next race.
         foreach (var (line, least) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
             line.GetOrAdd<LayoutElement>().MinWidth = least;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
@@ -71,7 +71,7 @@ public partial class HomeScreen
             tiles.Add(out carTile).Wide(212).Grow(.5f);
             cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);
-            // What is a figure and no picture takes half the height.
+            // Tiles with figures instead of a picture are only half as high.
             tiles.Grid(four =>
             {
                 four.Add(out factoryTile);
@@ -91,7 +91,7 @@ public partial class HomeScreen
         });
     });
 
-    /// <summary>Other races first, then the way up and where the others stand.</summary>
+    /// <summary>First other races, then the career and the leaderboard.</summary>
     private void LayOutEntries(Ui rows)
     {
         rows.Box(races =>
@@ -165,7 +165,7 @@ public partial class HomeScreen
     }
 }
 
-/// <summary>Gives way to a lock that stands in its place.</summary>
+/// <summary>Hides its node while another one is shown in its place, such as a lock.</summary>
 public sealed class ShownWithout : Component
 {
     public Node Other { get; set; } = null!;

@@ -53,7 +53,7 @@ public partial class HomeScreen : UIScreen
         newsLine.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
-        // At the top the ranks are what is left to climb.
+        // In the top tier there is no higher one, so the button leads to the ranks.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
@@ -140,7 +140,7 @@ public partial class HomeScreen : UIScreen
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    /// <summary>What can wait for a day on which there is nothing else.</summary>
+    /// <summary>Asks the player for things that can wait until there is nothing else to show.</summary>
     private static void AskInPassing()
     {
         if (!App.IsActive()) return;
@@ -175,7 +175,9 @@ public partial class HomeScreen : UIScreen
         display.ApplySignUITextures(Place.currentChampionship?.GetLogoSprite());
     }
 
-    /// <summary>One at a time: the next one is told when the player comes back.</summary>
+    /// <summary>
+    /// Tells the player about a car that career points have made free. If there are several, the next one follows when he comes back.
+    /// </summary>
     private static void TellOfNewCar()
     {
         var queue = Game.instance.popupNotificationQueue;
@@ -184,7 +186,7 @@ public partial class HomeScreen : UIScreen
             queue.AddNotificationToQueue(Notification.OnVehicleUnlocked);
     }
 
-    // ---- Ways on ----
+    // ---- What the buttons open ----
 
     public static void OnRewardsButton() => DailyLoginManager.ShowRewards();
 
@@ -196,7 +198,7 @@ public partial class HomeScreen : UIScreen
 
     public static void OnGarageButton() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend);
 
-    /// <summary>Straight to the others, without a calendar.</summary>
+    /// <summary>Goes straight to the search for opponents, without the calendar.</summary>
     public void TryAndGoRacing(GameModes inGameMode)
     {
         if (!RaceEventsScreen.HasTeam()) return;
@@ -228,7 +230,7 @@ public partial class HomeScreen : UIScreen
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
         ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
-        // An event that is waited for stands in the large entry alone.
+        // If the player waits for an event, only the large entry shows it.
         _races.SetActive(rules.AllEventsShown || rules.TournamentShown || rules.WaitsFor(GameModes.Exhibition));
         _racesLine.SetActive(_races.ActiveSelf);
         LobbyActive.SetActive(rules.Lobby);
@@ -260,7 +262,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowRaceKinds(HomeEntries rules)
     {
-        // It leads to all races, as on the days without a tournament.
+        // Unless the player waits for the tournament, this button leads to all races, as on days without one.
         if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
@@ -307,7 +309,7 @@ public partial class HomeScreen : UIScreen
         storeDoor.Setup();
         offers.UpdateState();
 
-        // One thing after the other: until free play there is the next race, and the team.
+        // Until the guided part of the tutorial is over, the page only shows the next race and the team.
         var isLed = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         storeDoor.SetActive(!isLed);
         offers.SetActive(!isLed);

@@ -40,7 +40,7 @@ public class UIHomeScreenDrivers : Component
         canUpgrade.SetActive(_shown.CanUpgrade > 0);
     }
 
-    /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
+    /// <summary>Contracts can also be renewed in dialogs over the home screen, so the tile looks for changes itself.</summary>
     protected override void OnFrame()
     {
         if (Game.IsActiveAndComplete() && State() != _shown) Refresh();
@@ -60,7 +60,7 @@ public class UIHomeScreenDrivers : Component
     }
 }
 
-/// <summary>What the two cars race with, and how many strategies of all the team has.</summary>
+/// <summary>The strategies of the two cars, and how many of all strategies the team has.</summary>
 public sealed class UIHomeScreenStrategies : UIElement
 {
     public Icon driver1, driver2;
@@ -124,7 +124,7 @@ public class UIHomeScreenCarButton : Component
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
         && Array.Exists(Kinds, static part => Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
 
-    /// <summary>What is finished while somebody looks on counts at once.</summary>
+    /// <summary>A part that is finished while the page is open counts at once.</summary>
     protected override void OnFrame()
     {
         if (Clock.Frame % 10 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
@@ -191,7 +191,7 @@ public sealed class UIPartDevInfoWidget : UIElement
         (row.Spacing, row.Across, row.Stretch) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
-        // All three may be at work.
+        // Small, because all three departments may show a time.
         ui.Text(out buildingTime, "", Cut.NameS with { Size = 13 });
         ui.Icon("check", 14, Ink.Good).As(out completeObject);
         ui.Icon("lock", 12, Ink.Faint).As(out specObject);
@@ -224,7 +224,7 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void OnDeactivate() => mBuildingPart = null;
 }
 
-/// <summary>The way to the engines: how many of all are the team's, or how long the one on the bench still takes.</summary>
+/// <summary>The button to the engines: how many of them the team has, or how many races the upgrade of one still takes.</summary>
 public sealed class UIHomeScreenInventoryButton : UIElement
 {
     public Button button;
@@ -261,7 +261,10 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         else numberOfItems.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
-    /// <summary>The races that the engine on the bench still takes, and how much of the work is done.</summary>
+    /// <summary>
+    /// A text on how many races the upgrade of an engine still takes, and how
+    /// much of it is done, from 0 to 1; null if no engine is being upgraded.
+    /// </summary>
     public static (string Left, float Done)? Bench()
     {
         if (UpgradeEngine.GetEngineUpgradeInProgress() is not { } upgrade) return null;
@@ -332,7 +335,7 @@ public class UIHomeScreenHQWidget : Component
             return;
         }
         hqLevel.Say(Texts.Level, Factory.hqLevel);
-        // Behind the name, as far as the count at the corner leaves room.
+        // After the name, as long as the count in the corner leaves room.
         hqLevel.Node.Rect.AlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
         projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());

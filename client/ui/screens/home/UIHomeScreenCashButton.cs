@@ -1,11 +1,11 @@
 using Career;
 
-/// <summary>Brings the free reward as soon as it can be had, else the next of the sponsors' cards, where there are any.</summary>
+/// <summary>Leads to the free reward or, while there is none, to an advert that pays one.</summary>
 public class UIHomeScreenCashButton : ShopDoorSign
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 
-    /// <summary>Also while the player waits for a race. He can fetch it afterwards.</summary>
+    /// <summary>Whether there is a free reward. The player can collect it after the race if he is waiting for one.</summary>
     public static bool IsFree => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>What the free reward brings in this tier.</summary>

@@ -1,4 +1,4 @@
-/// <summary>How many looks the career has earned that wait on the team's profile.</summary>
+/// <summary>How many of the career's figures have reached a level whose reward the player can collect on his profile.</summary>
 public class UIHomeScreenCosmeticNotification : UIElement
 {
     public Badge notification;

@@ -7,7 +7,10 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private StoreItem? mItem;
     private LiveryPropertiesEntry? mLivery;
 
-    /// <summary>Lower than in the shop: a badge stands beside the clock, not behind it, and a car below the eye.</summary>
+    /// <summary>
+    /// The card is lower than in the shop, so the pictures are moved: a badge
+    /// would be behind the clock, and a car behind the button with the eye.
+    /// </summary>
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);

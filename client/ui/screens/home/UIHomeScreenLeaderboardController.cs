@@ -30,7 +30,10 @@ public class UIHomeScreenLeaderboardController : Component
 
     private static bool HasFriends => SignInService.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
 
-    /// <summary>A board on which the team doesn't stand has nothing to say, and first among no friends is no place.</summary>
+    /// <summary>
+    /// Goes on to the next board, but skips the friends' one if the player has
+    /// no friends. If the team has no place on a board, the text stays as it is.
+    /// </summary>
     public void SetNextContainer()
     {
         currentContainer = (ContainerType)(((int)currentContainer + 1) % (int)ContainerType.Count);

@@ -70,7 +70,7 @@ public class HomeOffers : UIElement
         starterPack.SetActive(starterPack.UpdateState());
     }
 
-    /// <returns>Whether a second has passed, after which everything was looked at again.</returns>
+    /// <returns>Whether a second has passed, so that all offers have been checked again.</returns>
     public bool OnUpdate()
     {
         if ((mTimer += Clock.RealDelta) < refreshRateSec) return false;

@@ -1,7 +1,7 @@
 /// <summary>Who would like to be the lead engineer, in the same columns as the one who is.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {
-    /// <summary>The factory's projects open two more than everybody has.</summary>
+    /// <summary>Three slots that everybody has, and two that projects of the factory unlock.</summary>
     private const int Slots = 5;
 
     public UIEngineer leadEngineer;
@@ -58,7 +58,7 @@ public class EngineerApplicationsScreen : UIScreen
             else applicants[slot].SetLocked();
         }
 
-        // The best one is the advice; where he is the present one, his contract is.
+        // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
         var (ovr, ends) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
         var best = Factory.engineerManager.GetSlotsBestFirst()[0];
         var better = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
@@ -135,12 +135,12 @@ public class UIEngineerApplicant : UIElement
         var name = mApplicant = applicant.profileData.Name;
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
-        // There is one place: whoever had it goes for good.
+        // There is only one lead engineer, so the present one leaves for good.
         var what = factory.engineer == null ? "" : Localisation.With(Texts.ReplacesPerson, factory.engineer.profileData.FullName());
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
-                // Whoever has gone meanwhile costs nothing, and the page shows who came in his place.
+                // If the applicant had already gone, nobody was hired or paid, and this page shows who has come in his place.
                 if (factory.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
             }), true);
     }

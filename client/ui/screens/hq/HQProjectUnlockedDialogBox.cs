@@ -25,7 +25,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         });
     });
 
-    /// <returns>Whether there is one.</returns>
+    /// <returns>False if no project has been finished.</returns>
     public bool Show()
     {
         if (Game.instance.headquarters.projects.lastProjectCompleted is not { } project) return false;

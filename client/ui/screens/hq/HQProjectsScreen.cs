@@ -39,7 +39,7 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnEnter();
         UIManager.instance.EnableHQ(true);
-        // Nobody has told the player yet what the last one has brought: he reads it here, and doesn't hear of it again.
+        // If the player hasn't been told yet what the last project has brought, he reads it here and gets no message later.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
@@ -57,7 +57,7 @@ public class HQProjectsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // A project that is finished stands open: what it brought is read there.
+        // A project that has just been finished is selected, so that the player reads what it has brought.
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (Rows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
@@ -68,7 +68,7 @@ public class HQProjectsScreen : UIScreen
         tree.Select(mTargetProjectId);
     }
 
-    /// <summary>A project stands in the row of the one before it; a second one behind the same takes the next free row.</summary>
+    /// <summary>Each project is in the row of the one that it follows. If two follow the same one, the second takes the next free row.</summary>
     private static Dictionary<int, int> Rows()
     {
         var rows = new Dictionary<int, int>();

@@ -141,7 +141,7 @@ public class UIHeadquartersLevelWidget : UIElement
     public UIRushButton rushButton;
     private Node mNext = null!;
 
-    /// <summary>The time is over; the backend has to confirm it.</summary>
+    /// <summary>Whether the time of the extension is over, so that the backend has to confirm it.</summary>
     public bool upgradeFinished => Factory.isUpgrading && Factory.GetUpgradeTimeLeft() <= TimeSpan.Zero;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -269,7 +269,7 @@ public class UIHeadquartersStaffWidget : UIElement
             hire.Add(out upgradeStaffButton).Tall(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
         }).Tall(48).As(out hireStaffObject);
-        // On a ground of its own: the faces stand right behind it.
+        // With a background, because the icons of the people are right behind it.
         staff.Add(out currencyPop).Loose().At(134, 45, 84, 26).Hidden();
         currencyPop.Node.Add<PlateLook>().Color = Theme.Good;
         currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);
@@ -310,7 +310,7 @@ public class UIHeadquartersStaffWidget : UIElement
         if (now < room) ModifyStaffMultiplier(0);
     }
 
-    /// <summary>How many tens are hired at once.</summary>
+    /// <summary>Changes how many tens of people are hired at once.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
         var blocks = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.People;
@@ -323,7 +323,7 @@ public class UIHeadquartersStaffWidget : UIElement
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.People} {UIConstants.STAFF_ICON}";
     }
 
-    /// <summary>The new ones walk up to the bar; nobody waits for them.</summary>
+    /// <summary>Icons of the new people fly to the top bar. The player can go on in the meantime.</summary>
     private void OnStaffUpgraded()
     {
         currencyPop.SetActive(true);

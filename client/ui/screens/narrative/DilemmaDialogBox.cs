@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Somebody of the team, of the press or among the fans asks, and each answer says at once what it brings and costs.</summary>
+/// <summary>Asks the player a question from the team, the press or a fan. Each answer shows what it brings and costs.</summary>
 public class DilemmaDialogBox : UIDialogBox
 {
     private const int MostAnswers = 3;
@@ -94,7 +94,7 @@ public class DilemmaDialogBox : UIDialogBox
             case Dilemma.Sender.Fan:
                 var fan = Services.Current.Narrative.NewFan();
                 Say(fan?.name ?? "", Texts.Fan);
-                // Whoever asks may write about the answer afterwards, with the same face.
+                // The fan's face is kept, because he may write a post about the answer afterwards.
                 if (fan is Fan known) engineerPortrait.SetFanPortrait(known.GetPortrait());
                 else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
@@ -122,7 +122,7 @@ public class DilemmaDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>The better or the worse of the two; equally good ones leave it to whom the question is about.</summary>
+    /// <summary>The driver who asks: the better or the worse of the two or, if they are equally good, the one whom the question is about.</summary>
     private DriverInventoryItem? Speaks(Dilemma.Sender sender)
     {
         if (Game.instance.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
@@ -137,7 +137,7 @@ public class DilemmaDialogBox : UIDialogBox
         if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var chosen && options[chosen].Node.ActiveSelf) options[chosen].SelectOption();
     }
 
-    /// <summary>The answer has had its effect; people may write about it before the player goes on.</summary>
+    /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void OnAnswered(int tweet)
     {
         var (sender, press, done, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
@@ -148,7 +148,7 @@ public class DilemmaDialogBox : UIDialogBox
     }
 }
 
-/// <summary>The signs of papers and channels, in colours that no team wears together.</summary>
+/// <summary>The logos of newspapers and channels, in combinations of colours that no team has.</summary>
 public static class PressLooks
 {
     private static readonly (string Field, string Charge, string Division, string Colours)[] Signs =

@@ -1,7 +1,7 @@
-/// <summary>A post from the paddock. What somebody writes is the largest thing on it; who he is stands above.</summary>
+/// <summary>Shows a post from the paddock, with its author above the text.</summary>
 public class TweetDialogBox : UIDialogBox
 {
-    // How fans sign: one of these keys.
+    // Fans sign with a random name from the text keys between these two numbers.
     private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
     private const int HeadOfTheFederation = 1, TheBuilder = 5;
 
@@ -133,7 +133,7 @@ public class TweetDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>The next post takes this one's place before whoever waited for it goes on.</summary>
+    /// <summary>Closes the post or shows the next one, and then runs the action that has waited for this one.</summary>
     public override void OnBackButton()
     {
         var (done, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);

@@ -41,11 +41,11 @@ public class UIDilemmaOption : UIElement
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
 
-        // The dialog's own button presses this one, which knows what to do about an empty wallet.
+        // This hidden button does the work of the dialog's own one, because it knows what to do if the player can't afford the answer.
         ui.Add(out button).Hidden();
     }
 
-    /// <param name="waits">Hears when the answer is sent, and when it didn't arrive.</param>
+    /// <param name="waits">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered, Action<bool> waits)
     {
         (mIndex, mOption, mDriver, mIsInterview, mAnswered, mWaits) = (index, option, driver, is_interview, answered, waits);
@@ -70,7 +70,7 @@ public class UIDilemmaOption : UIElement
     }
 }
 
-/// <summary>One thing that follows from an answer: its sign, what it is, and how much. It shows itself only when it happens.</summary>
+/// <summary>One effect of an answer: its icon, its name and its amount. Only shown if the answer has this effect.</summary>
 public abstract class UIDilemmaOutcomeBase : UIElement
 {
     public Icon icon;
@@ -88,7 +88,7 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         }, 12).Fill(0, 1);
     }
 
-    /// <returns>Whether there is something to tell.</returns>
+    /// <returns>Whether the answer has this effect.</returns>
     public virtual bool Setup(DilemmaOutcome outcome) => false;
     public virtual bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) => false;
 
@@ -123,7 +123,7 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
         : Show("cash", Texts.Money, GameUtility.Money(amount, true), amount >= 0);
 }
 
-/// <summary>What the lead engineer can do afterwards.</summary>
+/// <summary>A skill of the lead engineer after this answer, and by how much it changes.</summary>
 public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 {
     public Engineer.Stat engineerStat;
@@ -154,7 +154,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         statValue.Text = $"{next}";
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"({by:+0;-0;0})", by >= 1);
 
-        // Of a pit stop people want to know the seconds.
+        // For pit stops, the time in seconds is shown, not the skill.
         var engineers = Game.instance.headquarters.engineerManager;
         var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
         statValue.Text = GameUtility.SecondsText(after);
@@ -182,7 +182,7 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
     }
 }
 
-/// <summary>The mood of one driver or of both, and what it does.</summary>
+/// <summary>The temporary trait that one driver or both get, and what it does.</summary>
 public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
 {
     private const float Effect = 20;

@@ -1,4 +1,4 @@
-/// <summary>Tries out which picture quality this machine can show, and says so over the player's own car.</summary>
+/// <summary>Measures which picture quality this machine can show, and then shows the result in front of the player's car.</summary>
 public class BenchmarkScreen : UIScreen
 {
     public Button cancelButton;
@@ -13,7 +13,7 @@ public class BenchmarkScreen : UIScreen
         screenName = Texts.PictureQuality;
         backgroundType = UIBackground.Type.Scene;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
-        // The floor shines there.
+        // Darkens the bottom of the page, because the floor below the car is bright there.
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Progress(out selectedQualityLevelText, out progress);
         selectedQualityLevelText.Color = Theme.Bone;
@@ -32,7 +32,7 @@ public class BenchmarkScreen : UIScreen
     {
         base.OnEnter();
         mBenchmarker.Start();
-        // Each quality is stored as it is tried out. Whoever closes the game meanwhile has chosen none of them.
+        // Each quality is stored while it is measured. If the player closes the game meanwhile, his previous one is restored.
         World.Current.Closing += mBenchmarker.Stop;
         selectedQualityLevelText.Say(Texts.Measuring);
         cancelText.Say(Texts.Cancel);

@@ -1,6 +1,6 @@
 /// <summary>
-/// The connection to the match server is poor; it goes when that is over. Whoever is heard late can still race, so that a
-/// slow line is told on a narrow one, and only a lost line keeps him from it.
+/// Shown while the connection to the match server is slow or lost. With a slow one the
+/// player can still race, so there is only a small notice; a lost one covers the race.
 /// </summary>
 public class ConnectionStatusDialogBox : UIDialogBox
 {
@@ -19,7 +19,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Body(out _reason, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
         }), "Lost").As(out lostObject);
-        // Beside lap and weather, where it hides nothing of the race and catches no press.
+        // The small notice is beside the lap and the weather, where it hides nothing of the race, and it lets clicks pass.
         ui.Row(slow =>
         {
             slow.Icon("warning", 18, Ink.Amber);

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>A prize for the profile: what it is, and where it was won. A livery says nothing beside its picture, a motto its own words.</summary>
+/// <summary>
+/// A cosmetic prize: what it is, and for which place it was won. <c>Text</c> is empty for a livery, and the motto itself for a motto.
+/// </summary>
 public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
@@ -41,8 +43,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         showMeButton.Clicked.Wire(OnShowMe);
     }
 
-    /// <summary>What a season has brought, by the places that earned it: the rarest first.</summary>
-    /// <returns>False where there was nothing for the profile.</returns>
+    /// <summary>Shows what the player has won in a season, by the places for which he got it, the rarest first.</summary>
+    /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EndSeasonCosmeticRewards granted)
     {
         var won = new List<CosmeticAward>();
@@ -61,8 +63,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         return won.Count > 0;
     }
 
-    /// <summary>What an event has brought, all for one share of its board.</summary>
-    /// <returns>False where there was nothing for the profile.</returns>
+    /// <summary>Shows what the player has won in an event, all for the same share of its leaderboard.</summary>
+    /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
         var place = EventManager.NameOf(bracket);
@@ -76,7 +78,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         return won.Length > 0;
     }
 
-    /// <summary>There is room for as many rows as there are; more are left out.</summary>
+    /// <summary>Shows these prizes. If there are more than the dialog has rows, the last ones are left out.</summary>
     public void Show(IReadOnlyList<CosmeticAward> granted)
     {
         Ui.Fill(rewards, granted, (row, award) => row.Setup(award));

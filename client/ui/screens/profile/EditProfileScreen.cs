@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Choosing how the team shows itself: what is picked stands on the card at once, and is kept when the page is left.</summary>
+/// <summary>Lets the player choose his team's badge, banner, motto and name. Each choice is shown on the team's card and saved at once.</summary>
 public class EditProfileScreen : UIScreen
 {
     public enum Mode { Logo, LogoBackground, Banner, Motto, TeamName, Count }
@@ -30,8 +30,8 @@ public class EditProfileScreen : UIScreen
     private static UserDataManager User => Game.instance.userDataManager;
     private static PlayerCosmetics News => Game.instance.player.cosmetics;
 
-    /// <summary>Opens it where looks of this kind are put on.</summary>
-    /// <param name="id">The one that is put on there.</param>
+    /// <summary>Opens the page on the tab for this kind of item.</summary>
+    /// <param name="id">The item that is put on the card at once; null for none.</param>
     public static void OpenAt(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._opensAt, screen._putsOn) = ((Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type)), id);
@@ -111,7 +111,7 @@ public class EditProfileScreen : UIScreen
         if (to == Mode.TeamName) teamNameDialogBox.Show();
     }
 
-    /// <summary>What can be had by somebody else only is not shown.</summary>
+    /// <summary>All items of a kind that the player has or can still get, his own first.</summary>
     private static List<CosmeticContainer> ItemsOf(CosmeticType type) =>
     [
         .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? []).Where(item => item.isVisible || User.IsCosmeticOwned(type, item.ID))
@@ -155,7 +155,7 @@ public class EditProfileScreen : UIScreen
         User.SetCosmeticData(type, id);
         User.SetMultipleCosmeticData([(int)type], [id]);
         News.QueueRemoveItem(type, id);
-        // Fields and the team's own banner follow the badge's colours.
+        // The backgrounds and the team's own banner are drawn in the badge's colours, so they may look different now.
         Refresh();
     }
 }

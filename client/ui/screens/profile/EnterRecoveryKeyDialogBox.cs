@@ -5,7 +5,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
 {
     public TextInput keyInputField;
 
-    /// <summary>As the backend writes it.</summary>
+    /// <summary>The key in the backend's spelling; empty if the text isn't a key.</summary>
     public string Key => RecoveryKeys.Read(keyInputField.Text) ?? "";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>

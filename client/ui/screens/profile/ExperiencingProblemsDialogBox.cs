@@ -1,4 +1,4 @@
-/// <summary>Shows the way to help to somebody who isn't happy with the game.</summary>
+/// <summary>Offers help to a player who isn't happy with the game.</summary>
 public class ExperiencingProblemsDialogBox : UIDialogBox
 {
     public Button getInContactButton;

@@ -1,4 +1,4 @@
-/// <summary>Tells what it means to be seen by others. Nobody changes that while he waits for a race.</summary>
+/// <summary>Explains what other players see if the player shows his picture. He can't change this while he waits for a race.</summary>
 public class FacebookLoginDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>

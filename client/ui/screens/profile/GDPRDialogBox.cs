@@ -1,4 +1,4 @@
-/// <summary>Says what is kept for adverts, or asks whether they may be chosen by what the player does, or how to take that back.</summary>
+/// <summary>Explains which data is stored for adverts, asks whether they may be personalised, or asks whether to take that consent back.</summary>
 public class GDPRDialogBox : QuestionDialogBox
 {
     public enum Type { Android, TargetedAd, PreIDFA, RevokePerm }

@@ -1,4 +1,4 @@
-/// <summary>So many want to race that there is a queue before the queue.</summary>
+/// <summary>Says that the match server is full, and that the player waits until it lets him in.</summary>
 public class HighActivityDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
@@ -10,14 +10,14 @@ public class HighActivityDialogBox : UIDialogBox
 
     private Action? _leave;
 
-    /// <param name="leave">For whoever has had enough of waiting; without it he goes home with his fee.</param>
+    /// <param name="leave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
     public void Show(Action? leave = null)
     {
         _leave = leave;
         Open();
     }
 
-    /// <summary>Stands as long as the queue does.</summary>
+    /// <summary>Shows the dialog as long as the player is in the queue.</summary>
     public static void ShowWhile(bool inQueue, Action leave)
     {
         var dialogs = UIManager.instance.dialogBoxManager;

@@ -1,4 +1,4 @@
-/// <summary>Asks for a language where the machine speaks none of the game's. Each step speaks at once.</summary>
+/// <summary>Asks for a language if the game doesn't have the machine's own one. Each choice takes effect at once.</summary>
 public class LanguageSelectDialogBox : UIDialogBox
 {
     public Button languageLeftButton, languageRightButton, closeButton;

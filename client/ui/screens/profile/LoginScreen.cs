@@ -1,12 +1,10 @@
 using System.Globalization;
 using static BootAppState;
 
-/// <summary>
-/// Shows how far the game has come on its way up, and asks how to log in where there is more than one way.
-/// </summary>
+/// <summary>Shows the progress while the game starts, and asks how to log in if there is more than one way.</summary>
 public class LoginScreen : UIScreen
 {
-    /// <summary>Which of the first page's answers was given.</summary>
+    /// <summary>What the player has answered on the first page.</summary>
     public enum State { None, NewGame, Continue }
 
     private const float barTimerUpdateIntervalSec = .25f, loadingTextChangeIntervalSec = 2;
@@ -90,7 +88,7 @@ public class LoginScreen : UIScreen
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
         playFabIDText.Text = UIGame.Current.PlayerId;
 
-        // When the game starts again, the title's bar goes on here.
+        // When the game restarts, this bar continues where that of the loading page has stopped.
         var manager = UIManager.instance;
         mReached = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
         (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
@@ -196,7 +194,7 @@ public class LoginScreen : UIScreen
         progressLabel.Text = string.Create(CultureInfo.InvariantCulture, $"{MathF.Round(value * 100):00}%");
     }
 
-    /// <summary>While newer content comes in, its own bar tells how much of it is there.</summary>
+    /// <summary>Shows how much of the newer content has been downloaded; false if there is no download.</summary>
     private bool ShowDownload(BootAppState boot)
     {
         if (boot.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
@@ -206,7 +204,7 @@ public class LoginScreen : UIScreen
         return true;
     }
 
-    /// <summary>Each is shown once; near the end the last one stays.</summary>
+    /// <summary>Shows the next loading text. Each is shown once, and near the end the last one stays.</summary>
     private void TrySetRandomLoadingText(bool inForce)
     {
         if (mAvailableTextIDS.Count == 0 || (!inForce && mLastProgressValue >= .9f)) return;
@@ -232,7 +230,8 @@ public class LoginScreen : UIScreen
     private void Choose(State state)
     {
         mState = state;
-        // With keys there is nothing to choose from: a new career begins on this machine, and an old one has its key.
+        // If careers are opened with recovery keys, there is nothing more to choose:
+        // a new career begins on this machine, and an existing one asks for its key.
         if (SignInService.Current.OpensOnce)
         {
             if (state == State.NewGame) OnDeviceIdButton();
@@ -249,7 +248,7 @@ public class LoginScreen : UIScreen
         loginTypeBox.SetActive(false);
     }
 
-    /// <summary>One login at a time; a choice counts only while the game still starts.</summary>
+    /// <summary>Disables the buttons, because only one login can run at a time. Null if the game isn't starting any more.</summary>
     private BootAppState? Begin()
     {
         SetInteractable(false);

@@ -40,7 +40,7 @@ public class NewsDialogBox : UIDialogBox
         openURLButton.Clicked.Wire(OnOpenURL);
     }
 
-    /// <param name="fromHome">All that there is; otherwise what is new.</param>
+    /// <param name="fromHome">Whether to show all news; otherwise only what is new.</param>
     public bool Show(bool fromHome, int first = 0)
     {
         var news = Game.instance.newsManager;
@@ -86,7 +86,7 @@ public class NewsDialogBox : UIDialogBox
     }
 }
 
-/// <summary>An item of the news: when, what, and what it means.</summary>
+/// <summary>A news item: its date, its title and its text.</summary>
 public class UINewsEntry : UIElement
 {
     public Label headerLabel, contentLabel, dateLabel;
@@ -99,7 +99,7 @@ public class UINewsEntry : UIElement
         headerLabel.Wrap = true;
         words.Space(4);
         words.Body(out contentLabel);
-        // Teams are named in them as they call themselves.
+        // News can contain the names of teams, in which nothing should be read as formatting.
         headerLabel.Plain = contentLabel.Plain = true;
     }, 4).Fill();
 

@@ -1,4 +1,4 @@
-/// <summary>Asks whether the desktop may tell what is ready while the game is closed.</summary>
+/// <summary>Asks whether desktop notifications may tell the player what is ready while the game is closed.</summary>
 public class NotificationsDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>

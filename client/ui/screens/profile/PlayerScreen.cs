@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Who the player is for others: the team's card before its garage, and below it what the team has done.</summary>
+/// <summary>Shows the team as others see it: its card in front of its garage and, below that, what it has achieved.</summary>
 public class PlayerScreen : UIScreen
 {
     public UIPlayerProfileCard profileWidget;
@@ -83,7 +83,7 @@ public class PlayerScreen : UIScreen
 
     public static void OnManageAccountButton() => Services.Current.Preferences.ShowAccountManagement();
 
-    /// <summary>What has been reached is collected first, so that it can be worn at once.</summary>
+    /// <summary>Opens the page where the card is edited. Rewards that are ready are collected first, so that they can be used there.</summary>
     public void OnEditBanner()
     {
         if (CareerCounts.GetAchievementsToLevelUp() == 0)
@@ -97,24 +97,24 @@ public class PlayerScreen : UIScreen
             if (!done) return;
             rewards.collectedTokens!.Fly(editBanner.Node, () =>
             {
-                // Whoever has gone elsewhere meanwhile stays there.
+                // If the player has opened another page meanwhile, he stays there.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
             });
         });
     }
 }
 
-/// <summary>A team's card, wherever one team meets another.</summary>
+/// <summary>A team's card, as other players see it: its banner, badge, name and motto.</summary>
 public class UIPlayerProfileCard : UIElement
 {
     public UIPlayerProfileBacking profileBacking;
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
-    /// <summary>The team's badge, at the corner of the picture that has taken its place.</summary>
+    /// <summary>The team's badge, small in the corner of the player's picture if that has taken its place.</summary>
     public LogoSign logo;
 
-    /// <summary>Lines round what an editor changes.</summary>
+    /// <summary>Outlines of the card's parts, to mark the one that is being edited.</summary>
     public readonly Dictionary<CosmeticType, Node> highlightCosmeticContainers = [];
 
     protected override void Layout(Ui ui)
@@ -140,10 +140,10 @@ public class UIPlayerProfileCard : UIElement
         }
     }
 
-    /// <summary>Pictures come when they come.</summary>
+    /// <summary>The player's picture may take some time to load. The small badge appears together with it.</summary>
     protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.ActiveSelf);
 
-    /// <param name="type">What is being changed; anything that isn't on the card marks nothing.</param>
+    /// <param name="type">What is being edited. If it isn't on the card, nothing is marked.</param>
     public void EnableHighlights(CosmeticType type)
     {
         foreach (var (kind, line) in highlightCosmeticContainers) line.SetActive(kind == type);
@@ -160,7 +160,7 @@ public class UIPlayerProfileCard : UIElement
     }
 }
 
-/// <summary>The same card small, beside whatever else there is to tell of the team.</summary>
+/// <summary>A small version of a team's card, for lists and dialogs that show other things, too.</summary>
 public class UIPlayerProfileStrip : UIPlayerProfileCard
 {
     public const float Height = 64;
@@ -169,7 +169,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
-        // Banners have their shapes at the foot and at the right.
+        // The texts keep clear of the bottom and the right, where banners have their shapes.
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
@@ -177,7 +177,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             row.Column(words =>
             {
                 words.Heading(out userName).Shrinks(15);
-                // In the narrow cut long ones are large enough to be read.
+                // The font is narrow, so that long mottos are still large enough to be read.
                 words.Text(out motto, "", Cut.Small with { Width = 75, Weight = 600 }, Ink.Soft).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
@@ -199,7 +199,7 @@ public sealed class UIPlayerProfileBacking : StillPicture
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        // The words reach far to the right, and dark ones need light below them.
+        // The banner is darker behind the texts, which reach far to the right; less so if it is light, because its texts are dark.
         var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
         canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Ink0, shade * share)), [0, .52f, .78f, 1]));
         var lean = box.Height * Theme.Lean / 2;
@@ -252,7 +252,7 @@ public sealed class UIPlayerProfileBacking : StillPicture
     }
 }
 
-/// <summary>One count of the career: how much, how far to the next level, and what waits there.</summary>
+/// <summary>One achievement of the career: how much the player has, how far the next level is, and its reward.</summary>
 public class UIPlayerRewardStat : UIElement
 {
     public Label titleLabel, levelLabel, progressValueLabel, progressCountLabel, rewardValueLabel;

@@ -1,4 +1,4 @@
-/// <summary>Something went wrong that the game can't go on from by itself.</summary>
+/// <summary>Shows an error from which the game can't recover by itself.</summary>
 public class PlayfabErrorDialogBox : UIDialogBox
 {
     public Label continueButtonLabel, playfabErrorText;
@@ -23,8 +23,8 @@ public class PlayfabErrorDialogBox : UIDialogBox
         contactUsButton.Clicked.Wire(PreferencesScreen.OnGetInTouchButton);
     });
 
-    /// <param name="standard">Otherwise it is the connection that failed.</param>
-    /// <param name="confirm">Without one the game starts anew.</param>
+    /// <param name="standard">Whether it is an ordinary error; otherwise, the title says that there is no connection.</param>
+    /// <param name="confirm">What happens when the player confirms; null to restart the game.</param>
     public void Show(string text, bool standard, Action? confirm, string label)
     {
         OnConfirm = confirm;

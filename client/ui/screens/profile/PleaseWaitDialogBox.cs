@@ -1,4 +1,4 @@
-/// <summary>Lets its picture play to the end, then goes on.</summary>
+/// <summary>Plays its animation to the end, and then runs an action.</summary>
 public class PleaseWaitDialogBox : UIDialogBox
 {
     public Animator animator;
@@ -27,7 +27,7 @@ public class PleaseWaitDialogBox : UIDialogBox
             var next = action;
             action = null;
 
-            // Closing ends this routine, so it comes last.
+            // Closing the dialog ends this routine, so it is closed last.
             next?.Invoke();
             if (mAutoHide) Hide();
         }

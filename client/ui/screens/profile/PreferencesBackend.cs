@@ -1,4 +1,7 @@
-/// <summary>Settings that others keep. What is not connected answers from here.</summary>
+/// <summary>
+/// What the preferences page needs from other parts of the game. This base
+/// class has plain values, so that the page can be shown without a game.
+/// </summary>
 public class PreferencesBackend
 {
     public virtual bool HasHaptics { get; set; }
@@ -7,7 +10,7 @@ public class PreferencesBackend
     public virtual bool DesktopNotifies { get; set; } = true;
     public virtual bool HasSignIn { get; set; } = true;
 
-    /// <summary>Somebody counts what players do, and has to say so.</summary>
+    /// <summary>Whether players' actions are measured, so that the page needs a button to explain this.</summary>
     public virtual bool HasMeasurements { get; set; }
 
     /// <summary>Where the player's own data is written when he asks for it.</summary>

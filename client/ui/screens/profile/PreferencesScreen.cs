@@ -26,7 +26,7 @@ public class PreferencesScreen : UIScreen
     private Quality mCurrentQualitySetting;
     private bool mChanged;
 
-    /// <summary>What of this belongs to others: sound channels, graphics, notifications, the account and its server.</summary>
+    /// <summary>The settings that belong to other parts of the game: sound channels, graphics, notifications, the account and its backend.</summary>
     public static PreferencesBackend Backend
     {
         get => Services.Current.Preferences;
@@ -143,7 +143,7 @@ public class PreferencesScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // What is chosen holds when the player leaves.
+        // The language and the picture quality only change when the player leaves the page.
         (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.PictureQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
@@ -151,7 +151,7 @@ public class PreferencesScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // In a race the studio stays closed.
+        // The test of the picture quality shows a car, which isn't possible during a race.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();

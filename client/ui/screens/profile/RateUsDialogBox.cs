@@ -1,8 +1,8 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Asks once in every version whether the game is any good. The answer is a usage event, so nobody is asked who keeps those to
-/// himself.
+/// Asks once in every version whether the player likes the game. The
+/// answer is a usage event, so only players who agree to those are asked.
 /// </summary>
 public class RateUsDialogBox : UIDialogBox
 {
@@ -31,7 +31,7 @@ public class RateUsDialogBox : UIDialogBox
         Preferences.Save();
     }
 
-    /// <returns>Whether the question stands.</returns>
+    /// <returns>Whether the dialog has opened.</returns>
     public bool Show()
     {
         if (!CanShowRateDialog()) return false;

@@ -1,4 +1,4 @@
-/// <summary>Opens a career from another machine in place of the one that plays here.</summary>
+/// <summary>Opens a career from another machine instead of the current one.</summary>
 public class RecoverAccountDialogBox : UIDialogBox
 {
     public Node recoverFacebookPanel, recoverSignInWithApplePanel;

@@ -21,7 +21,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
         copyButton.Clicked.Wire(OnCopy);
     });
 
-    /// <param name="then">Called once the player has taken it.</param>
+    /// <param name="then">Called when the player has confirmed that he has the key.</param>
     public void Show(string newKey, Action then) => Show(Texts.RecoveryKeyTitle, Texts.RecoveryKeyInfo, newKey, then);
 
     public void ShowFolder(string folder) => Show(Texts.CareerFolderTitle, Texts.CareerFolderInfo, folder, null);
@@ -53,7 +53,10 @@ public class RecoveryKeyDialogBox : UIDialogBox
         then?.Invoke();
     }
 
-    /// <summary>A race that begins, or a game that starts anew, closes it before he has written it down. Nothing else knows the key, so it comes again at home.</summary>
+    /// <summary>
+    /// If a race or a restart closes the dialog before the player has noted the
+    /// key, it opens again in the menus, because the key isn't stored anywhere.
+    /// </summary>
     protected override void OnDeactivate()
     {
         if (mThen == null || !App.IsActive()) return;
@@ -61,7 +64,10 @@ public class RecoveryKeyDialogBox : UIDialogBox
         App.instance.Run(ShowAgain(key.Text, mPlayer));
     }
 
-    /// <summary>Also on the page that leads to another team: whoever plays that must not take it for his own.</summary>
+    /// <summary>
+    /// Waits for the home screen or the preferences, because from there the player may open another team.
+    /// Only shown while the same team is open, so that another one doesn't take the key for its own.
+    /// </summary>
     private static IEnumerator<Wait> ShowAgain(string newKey, string player)
     {
         yield return Wait.Until(() => UIGame.Current.PlayerId == player && Game.IsActiveAndComplete()

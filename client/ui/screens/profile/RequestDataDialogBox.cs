@@ -1,6 +1,6 @@
 using System.Net.Mail;
 
-/// <summary>Asks for an e-mail address to which the answer is sent.</summary>
+/// <summary>Asks for the player's e-mail address before his data is written to a file or his account is deleted.</summary>
 public class RequestDataDialogBox : QuestionDialogBox
 {
     public TextInput emailInputField;

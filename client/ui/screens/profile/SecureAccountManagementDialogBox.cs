@@ -38,7 +38,7 @@ public class SecureAccountTypeWidget : UIElement
     }
 }
 
-/// <summary>How the career opens when this machine is lost.</summary>
+/// <summary>Lets the player secure his career, so that he can still open it if he loses this machine.</summary>
 public class SecureAccountManagementDialogBox : UIDialogBox
 {
     public SecureAccountTypeWidget[] securePlatforms;
@@ -116,7 +116,9 @@ public class SecureAccountManagementDialogBox : UIDialogBox
 
     private static void OnRecoverError() => GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
 
-    /// <summary>The machine forgets the career: only its key opens it again, and the player may have lost that.</summary>
+    /// <summary>
+    /// Asks first, because this machine then forgets the career. Only its key opens it again, and the player may have lost the key.
+    /// </summary>
     private static void OnLogoutFacebookButton() =>
         GenericConfirmationDialogBox.Ask(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, Accounts.LogOutFacebookAccount);
 

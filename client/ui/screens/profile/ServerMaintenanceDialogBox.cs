@@ -1,4 +1,4 @@
-/// <summary>The match server does not answer, or lets nobody in.</summary>
+/// <summary>Says that the match server doesn't answer, or that the player can't get in.</summary>
 public class ServerMaintenanceDialogBox : UIDialogBox
 {
     public enum ButtonMode { Quit, Reboot, OK, OK_TriggerAction }
@@ -62,10 +62,13 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         _ => IsOnlyRaceSilent ? Texts.RacePortSilent : Texts.JoinTimedOut,
     };
 
-    /// <summary>The service itself answers, and no race ever did: to try again won't help.</summary>
+    /// <summary>Whether the backend answers but the match server never has. Then it doesn't help to try again.</summary>
     private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.isPortSilent;
 
-    /// <summary>The same for a room that the game looks for by itself: nobody has typed a code.</summary>
+    /// <summary>
+    /// Says why the game couldn't bring the player back into his room by
+    /// itself. He hasn't entered a code, so the text doesn't speak of one.
+    /// </summary>
     public static string WhyNotBack(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
         ? Texts.RoomIsClosed : WhatHappened(error, true);
 

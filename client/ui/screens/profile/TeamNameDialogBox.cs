@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A new name for the team. It has to be free first; only then it is paid for.</summary>
+/// <summary>Lets the player rename his team. He only pays once the backend has accepted the name.</summary>
 public class TeamNameDialogBox : UIElement
 {
     public TextInput nameInputField;
@@ -32,7 +32,7 @@ public class TeamNameDialogBox : UIElement
     public void Show()
     {
         nameInputField.Text = Current;
-        // Of an older name the field may show only a part, which can be taken as it stands.
+        // An older name may be too long for the field. The part that fits can be taken as the new name.
         OnNameChanged(nameInputField.Text);
     }
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Tells how a look is earned that the player doesn't have yet.</summary>
+/// <summary>Says how the player can get a cosmetic item that he doesn't have yet.</summary>
 public class UnlockHelpPopup : TextHelpInfo
 {
     public Label unlockText = null!;

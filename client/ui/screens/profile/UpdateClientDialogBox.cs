@@ -28,7 +28,7 @@ public class UpdateClientDialogBox : UIDialogBox
         skipButton.Clicked.Wire(OnContinueButton);
     });
 
-    /// <param name="isServiceOlder">Whether whoever keeps the service has to update, not the player; none when it may be either.</param>
+    /// <param name="isServiceOlder">Whether the service has to be updated, not the game; null if it could be either.</param>
     public void Show(Mode inMode, Action? inIgnoreAction, bool? isServiceOlder = false)
     {
         (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);
@@ -42,7 +42,7 @@ public class UpdateClientDialogBox : UIDialogBox
         };
         title.Say(heading);
         text.Say(words);
-        // Who must update and has no page to go to can only leave.
+        // If the player must update and there is no page with the new version, he can only quit.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
         updateNowButton.Label.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
@@ -57,14 +57,16 @@ public class UpdateClientDialogBox : UIDialogBox
         else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => GoToStore());
     }
 
-    /// <summary>Where no browser opens, the game goes on if it may.</summary>
+    /// <summary>
+    /// Opens the page with the new version, and quits the game. If no browser opens, the game continues, unless the player must update.
+    /// </summary>
     private void GoToStore()
     {
         if (HasPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
         else App.QuitGame();
     }
 
-    /// <summary>Who must update has no way round it.</summary>
+    /// <summary>Continues without the update, unless the player must install it.</summary>
     public override void OnBackButton()
     {
         if (mMode != Mode.HardUpdate) OnContinueButton();

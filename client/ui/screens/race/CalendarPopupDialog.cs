@@ -1,4 +1,4 @@
-/// <summary>Says only what it is: the calendar itself answers everything.</summary>
+/// <summary>A notice with only the calendar's name. Nothing opens it.</summary>
 public class CalendarPopupDialog : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>

@@ -1,4 +1,4 @@
-/// <summary>The races of the championship, the next one on pole, and the way onto its grid.</summary>
+/// <summary>Shows the races of the championship, beginning with the next one, which the player can enter here.</summary>
 public class CalendarScreen : UIScreen
 {
     public ChampionshipStanding standing;
@@ -74,7 +74,9 @@ public class CalendarScreen : UIScreen
         else SetupRaces();
     }
 
-    /// <summary>From the next race on, round the whole calendar, until the next race comes again or the slots are full.</summary>
+    /// <summary>
+    /// Fills the slots with the races in their order, beginning with the next one. If there is room, that one appears again at the end.
+    /// </summary>
     private void SetupRaces()
     {
         if (Place.currentChampionship is not { Races.Count: > 0 } championship) return;
@@ -87,7 +89,7 @@ public class CalendarScreen : UIScreen
             races[k].SetActive(shown);
             if (!shown) continue;
 
-            // The first steps are always taken in the same order.
+            // The tutorial always shows the same two races: first the second one, then the first.
             var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
             races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, Place.entryFee, championship.RaceEntryFeeTokens, race,
                 most, k == 0, tutorial ? 1 - k : k);

@@ -17,10 +17,10 @@ public class CalendarScreenEnteredRace : UIElement
     private GameModes mMode;
     private bool mUpdate;
 
-    /// <summary>The player doesn't wait for it any more.</summary>
+    /// <summary>Called when the player no longer waits for the race.</summary>
     public Action Left { get; set; } = () => { };
 
-    /// <summary>How wide the picture of the place is; pages with a picture of their own have none here.</summary>
+    /// <summary>The width of the picture of the circuit; 0 on pages that already show a picture.</summary>
     protected virtual float Picture => 480;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
@@ -89,7 +89,7 @@ public class CalendarScreenEnteredRace : UIElement
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);
         mScene.SetActive(circuit == null);
-        // Where an exhibition is held is drawn when it begins: the own car stands for it.
+        // The circuit of an exhibition race is drawn by lot when it starts, so the player's car is shown instead.
         if (circuit == null)
         {
             trackName.Say(Texts.ExhibitionRace);
@@ -109,7 +109,7 @@ public class CalendarScreenEnteredRace : UIElement
         tipContainer.SetActive(beginner);
         OnFrame();
         if (beginner) return;
-        // Whoever was lent a team leaves his own at home.
+        // If an event lends the player a team, its drivers and strategies race, not the player's own.
         if (EventTeams.HasTeamSelect && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lent)
         {
             drivers1.Setup(lent.driversCar1[0], lent.strategyCar1);
@@ -131,7 +131,7 @@ public class CalendarScreenEnteredRace : UIElement
     }
 }
 
-/// <summary>A car's driver and strategy on the list for a race.</summary>
+/// <summary>The driver and strategy of one of the player's cars in the entered race.</summary>
 public class CalendarScreenDriverStrategy : UIElement
 {
     public UIDriver driver;
@@ -173,7 +173,7 @@ public class CalendarScreenDriverStrategy : UIElement
         changeStrategyButton.SetActive(true);
     }
 
-    /// <summary>Somebody else's driver comes with a strategy of his own.</summary>
+    /// <summary>Shows a driver whom an event lends. The player can't change his strategy.</summary>
     public void Setup(string guest, string guestsStrategy)
     {
         driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(guest));

@@ -75,13 +75,13 @@ public class CalendarScreenRace : UIElement
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
-        // No clock goes on to them.
+        // In a series that isn't raced online, only the next race has a start time.
         if (inMode == (int)GameModes.Championship && Queue.hasOwnOrder) GameUtility.SetActive(upcomingRaceObjects, false);
-        // The trial's races start when the player comes.
+        // The tutorial's races start when the player enters them, so they show no start time.
         var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
         if (isTrial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
-        // The trial's next race is the later one on its clock, but comes first all the same.
+        // In the tutorial, the next race has the larger offset, but is still number 1.
         position.Text = $"{(isTrial ? 2 - offset : offset + 1)}";
         pointsLabel.Say(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
@@ -90,7 +90,7 @@ public class CalendarScreenRace : UIElement
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
-            // It looks as if it could be driven at once.
+            // A later race says which one it follows; otherwise it would look as if it could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder && !isTrial) SayWhatComesBefore(details);
         }
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
@@ -176,7 +176,7 @@ public class CalendarScreenRace : UIElement
     }
 }
 
-/// <summary>A clock that runs towards a start: 04:12, and with hours from one hour on.</summary>
+/// <summary>The time until a race starts, as text: 04:12, or 1:04:12 from one hour on.</summary>
 public static class RaceClock
 {
     public static string Text(TimeSpan left)
@@ -185,7 +185,7 @@ public static class RaceClock
         return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
     }
 
-    /// <summary>A way into a race that nobody can take now says why, and for how long.</summary>
+    /// <summary>Writes on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
     /// <returns>Whether a race can be entered now.</returns>
     public static bool SayEntry(Label title, GameModes mode)
     {
@@ -200,8 +200,8 @@ public static class RaceClock
 }
 
 /// <summary>
-/// The next race: large, with its prize, its clock and the way in. While it is locked, the clock runs towards the next one
-/// that isn't.
+/// The next race: large, with its prize, the time until it starts, and the button
+/// to enter it. While it is locked, the time is that of the next race that isn't.
 /// </summary>
 public sealed class CalendarPoleRace : CalendarScreenRace
 {

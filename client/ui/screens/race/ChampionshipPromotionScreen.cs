@@ -1,7 +1,7 @@
 using Career;
 using Place = Career.ChampionshipData.ChampionshipClass;
 
-/// <summary>One more medal: a class or a whole tier is done. From here the way leads up the ladder.</summary>
+/// <summary>Shows the medal for a class that the player has completed, what he has won with it, and whether the next tier is unlocked.</summary>
 public class ChampionshipPromotionScreen : UIScreen
 {
     private const float Celebration = 2.4f, MedalAfter = .5f, ContinueAfter = .85f;
@@ -21,7 +21,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
 
-    /// <summary>The tier that is celebrated: after its top class the player stands in the next one already.</summary>
+    /// <summary>The tier that is celebrated. After its last class, the player's current tier is already the next one.</summary>
     private static int ShownSeries => Player.currentSeriesID - (Player.wasPromoted && !Player.HasJoined() ? 1 : 0);
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
@@ -103,11 +103,11 @@ public class ChampionshipPromotionScreen : UIScreen
         viewUnlocksButton.Clicked.Add(OnViewUnlockedButton);
         onButton.Clicked.Add(() => OnContinueButton());
 
-        // The car that has won it stands there where there is a studio.
+        // If this machine shows cars in 3D, the player's car is behind the page instead of the drawn sky.
         mStudio = CarStage.IsLive;
         if (!mStudio) return;
         backgroundType = UIBackground.Type.Scene;
-        mSky.Enabled = false;    // its confetti falls on
+        mSky.Enabled = false;    // its confetti keeps falling
     }
 
     public override void OnEnter()
@@ -179,7 +179,7 @@ public class ChampionshipPromotionScreen : UIScreen
         if (Player.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(ShownSeries, (int)current.Class, false);
     }
 
-    /// <summary>Where a review may be asked for, the first press does that and the next one leaves.</summary>
+    /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!mReviewManager.TryToAsk()) UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
@@ -187,7 +187,7 @@ public class ChampionshipPromotionScreen : UIScreen
     }
 }
 
-/// <summary>Hears when the celebration has come so far.</summary>
+/// <summary>Called by the celebration's animation when the medal appears, and when the player can continue.</summary>
 public class ChampionshipPromotionScreenAnimationEventListener : Component
 {
     private static ChampionshipPromotionScreen? Screen => UIManager.instance.currentScreen as ChampionshipPromotionScreen;
@@ -196,7 +196,7 @@ public class ChampionshipPromotionScreenAnimationEventListener : Component
     public void OnEnableContinue() => Screen?.EnableContinueButton();
 }
 
-/// <summary>The medal of one class: a hollow until it is won.</summary>
+/// <summary>The medal of one class; dark until it is won.</summary>
 public class MedalEntry : UIElement
 {
     private const string NewMedal = "New", HasMedal = "Added";

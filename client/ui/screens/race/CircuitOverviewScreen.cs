@@ -1,4 +1,4 @@
-/// <summary>Where the race is, seen from the air, and what the sponsor wants there.</summary>
+/// <summary>Shows the circuit from the air before a race, and the place that the sponsor wants the team to reach.</summary>
 public class CircuitOverviewScreen : UIScreen
 {
     private const float Stays = 5;

@@ -76,7 +76,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 
     public override void OnContinueButton() => Join(mChampionship, this);
 
-    /// <summary>The dialog in which the player said so stays until he has joined.</summary>
+    /// <summary>Joins a championship. The dialog that asked stays open until the player has joined.</summary>
     public static void Join(ChampionshipData? championship, UIDialogBox asked)
     {
         if (championship == null) return;
@@ -87,7 +87,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         });
     }
 
-    /// <summary>In a new championship one first picks the car.</summary>
+    /// <summary>Opens the garage, because the player first chooses a car for the new championship.</summary>
     public static void OnWaitComplete() => GarageScreen.OpenWithMode(GarageScreen.Mode.SeriesSelect);
 
     public override void OnBackButton()
@@ -97,7 +97,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A circuit in a list of races: its line, its name, its flag.</summary>
+/// <summary>A circuit in a list of races: its outline, name and flag.</summary>
 public class UIMiniTrackEntry : UIElement
 {
     public CircuitSign outline;

@@ -1,7 +1,4 @@
-/// <summary>
-/// A whole page to plan one car's stop on, step by step. The console's panel does the same over the running race, so
-/// nothing leads here.
-/// </summary>
+/// <summary>A page to plan one car's pit stop step by step. Nothing opens it, because the console does the same during the race.</summary>
 public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 {
     public enum PitStep { None = -1, DriverSwap, Tyres, Condition, Fuel, Count }

@@ -1,4 +1,4 @@
-/// <summary>Tells once what is different at the top of the ladder: from here on ranks count.</summary>
+/// <summary>Explains once what changes in the top tier: from now on, the player's rank counts.</summary>
 public class EndGameDialogBox : UIDialogBox
 {
     public Label info;
@@ -12,7 +12,7 @@ public class EndGameDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <summary>Whoever has reached the top is told the next time he is at home.</summary>
+    /// <summary>Makes the dialog open the next time the player is on the home screen, unless he has already seen it.</summary>
     public static void Announce()
     {
         if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
@@ -20,7 +20,10 @@ public class EndGameDialogBox : UIDialogBox
 
     public static bool IsDue => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
 
-    /// <summary>Also called by whoever has told it in another way.</summary>
+    /// <summary>
+    /// Notes that the player has seen the explanation.
+    /// <see cref="WelcomeToEndgameDialogBox"/> shows the same one, so it calls this, too.
+    /// </summary>
     public static void NoteTold()
     {
         Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 0);

@@ -1,4 +1,4 @@
-/// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
+/// <summary>Shows for a moment what kind of race follows. Any key or click skips it.</summary>
 public class EventIntroScreen : UIScreen
 {
     private const string Showing = "Showing";
@@ -51,7 +51,7 @@ public class EventIntroScreen : UIScreen
     }
 }
 
-/// <summary>The sign has been seen: the page moves on by itself.</summary>
+/// <summary>Called when the icon has been shown for long enough: goes on to the next page.</summary>
 public class EventIntroScreenAnimListener : Component
 {
     public void ChangeScreen()

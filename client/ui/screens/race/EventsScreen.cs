@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The week's event: today's circuit fills the page, the other days stand below it in their order. At the right is what it
-/// has brought so far, and the livery that it is held for.
+/// The week's event: today's circuit fills the page, with all days of the event below
+/// it. On the right are the player's result so far and the livery that he can win.
 /// </summary>
 public class EventsScreen : UIScreen
 {
@@ -168,7 +168,7 @@ public class EventsScreen : UIScreen
         ShowPrize();
     }
 
-    /// <summary>How far it is to the livery: in points, in stars, or in places.</summary>
+    /// <summary>Shows how far the player is from the livery: in points, in stars, or the place that he has to reach.</summary>
     private void ShowPrize()
     {
         var (prize, id) = (Event.GetPrize(), Event.GetEventData()!.data.id);
@@ -222,11 +222,11 @@ public class EventsScreen : UIScreen
         base.OnUpdate();
         if (!Event.IsEventRunning())
         {
-            // Its last day is over.
+            // The event is over, so its page closes, unless the player still waits for its last race.
             if (Queue.waitsFor != GameModes.Event) StepBack();
             return;
         }
-        // Each day has its own circuit.
+        // On a new day, the event moves to another circuit.
         if (Event.GetEventData() != mShown) Refresh();
         var start = Event.GetTimeToStart();
         var left = start ?? Event.GetEventEndTimeSpan();
@@ -243,7 +243,7 @@ public class EventsScreen : UIScreen
     }
 }
 
-/// <summary>What it says stands in the event's own list.</summary>
+/// <summary>A box for a special feature of the event. The event's data says which boxes are shown, and with which text.</summary>
 public class UIEventFeatureBoxEntry : UIEventFeatureEntry
 {
     public int featureBoxID = -1;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Some events lend every player a team: which one?</summary>
+/// <summary>Lets the player choose one of the teams that an event lends.</summary>
 public class EventsSelectTeamScreen : UIScreen
 {
     public EventsSelectTeamEntry[] entries;
@@ -62,7 +62,7 @@ public class EventsSelectTeamScreen : UIScreen
         otherDriversButton.Clicked.Add(OnOtherDriversButton);
     }
 
-    /// <summary>The event's page asks for the team that was picked here.</summary>
+    /// <summary>Chooses the selected team, and returns to the event's page.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
         if (mSelectedTeam is not { } team) return NavigationButtonEvent.HandledByScreen;
@@ -78,7 +78,10 @@ public class EventsSelectTeamScreen : UIScreen
         ShowDriver(0, team.driversCar1[mFirstDriver]);
     }
 
-    /// <summary>Lent drivers race as they are, whatever the player has taught his own.</summary>
+    /// <summary>
+    /// Shows a driver of the selected team. He races with his original
+    /// skills, even if the player has the same driver and has trained him.
+    /// </summary>
     private void ShowDriver(int car, string id)
     {
         if (Game.instance.balanceDataManager.GetDriverBalanceData(id) is { } driver) teamDrivers[car].Setup(driver);
@@ -104,7 +107,7 @@ public class EventsSelectTeamScreen : UIScreen
         Ui.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
     }
 
-    /// <summary>An event takes its teams along.</summary>
+    /// <summary>Leaves the page when the event has ended.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();

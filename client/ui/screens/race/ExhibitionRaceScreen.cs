@@ -1,4 +1,4 @@
-/// <summary>The way to a race that is only about money.</summary>
+/// <summary>The entry for exhibition races, in which the player only races for money.</summary>
 public class UIExhibitionRace : RaceKind
 {
     public Label nextRaceTimer => clock;
@@ -22,7 +22,7 @@ public class UIExhibitionRace : RaceKind
     }
 }
 
-/// <summary>The player's car, what an exhibition race can pay it, and the way onto the grid.</summary>
+/// <summary>Shows the player's car and the prizes of an exhibition race, which he can enter here.</summary>
 public class ExhibitionRaceScreen : UIScreen
 {
     private const float PanelWidth = 480;
@@ -122,7 +122,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public static string FirstPrize() => GameUtility.Cash(Payments.FirstOrDefault(), true);
 
-    /// <summary>First and second place together.</summary>
+    /// <summary>The prize money if the team's cars finish first and second.</summary>
     public static string BestResult() => GameUtility.Cash(Payments.Take(2).Sum(), true);
 
     public void SetupRewards()
@@ -166,7 +166,7 @@ public class ExhibitionRaceScreen : UIScreen
     }
 }
 
-/// <summary>The entered race beside the car that stands on the page.</summary>
+/// <summary>The entered exhibition race. It has no picture, because the page already shows the player's car.</summary>
 public sealed class ExhibitionEntry : CalendarScreenEnteredRace
 {
     protected override float Picture => 0;

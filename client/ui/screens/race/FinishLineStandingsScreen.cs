@@ -1,4 +1,4 @@
-/// <summary>Standings at the line, until the race counts as over for everybody.</summary>
+/// <summary>The standings at the finish. The player can continue as soon as the race is over for all players.</summary>
 public class FinishLineStandingsScreen : UIScreen
 {
     public UIPostEventStandingsList drivers;

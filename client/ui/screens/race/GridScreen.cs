@@ -4,7 +4,7 @@ public class GridScreen : UIScreen
     private const int Cars = 20;
     private const float Step = 26.5f, EntryWidth = 300, ResultHeight = 200;
 
-    /// <summary>How both cars of a team came out of the qualifying.</summary>
+    /// <summary>The qualifying results of both cars of a team.</summary>
     public record struct TeamQualifyingResult(Team Team, DriverInventoryItem? Driver1, float Driver1Delta, DriverInventoryItem? Driver2, float Driver2Delta,
         int TeamPos, int Driver1Pos, int Driver2Pos, bool Ready);
 
@@ -14,7 +14,7 @@ public class GridScreen : UIScreen
     public UIGridScreenBonusObjective bonusObjective;
     public Label gridRule;
 
-    /// <summary>To the lights at once, where no other player waits for them.</summary>
+    /// <summary>Starts the race at once. Only shown in races without other players.</summary>
     public Button continueButton;
     private readonly int[] mPlayerDriverIndex = [-1, -1];
     private int pdiIndex;
@@ -45,7 +45,7 @@ public class GridScreen : UIScreen
         dontAddToBackStack = true;
         // Among friends no sponsor asks for anything.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
-        // The page stands a moment before its state.
+        // The page opens a moment before the game's state changes, so the state before it counts, too.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridRule.Say(TeamSigns.GridRule);
@@ -90,7 +90,7 @@ public class GridScreen : UIScreen
         }
     }
 
-    /// <summary>What the car has on its wheels as it rolls to its place.</summary>
+    /// <summary>The compound on which the car starts; soft if that isn't known.</summary>
     internal static int TyreOf(QualifyingResultsEntry entry) =>
         entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
             ? (int)car.vehicleData.tyreSet.GetCompound() : (int)Compound.Soft;
@@ -98,7 +98,7 @@ public class GridScreen : UIScreen
     internal static int PowerOf(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
 }
 
-/// <summary>A place on the grid, painted on the tarmac in front of the car.</summary>
+/// <summary>A place on the grid: the car's driver, team and tyres. The rival's place is marked.</summary>
 public class UIGridScreenGridEntry : UIElement
 {
     public HeadPicture portrait;

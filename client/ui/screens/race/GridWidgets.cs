@@ -51,7 +51,7 @@ public class UISessionTeamInfo : UIElement
     }
 }
 
-/// <summary>A team of the grid in a list: whose it is, whether it is looked at, and whether it is ready.</summary>
+/// <summary>A team in a list, with marks for the player's own team, his rival, the selected team, and teams that are ready.</summary>
 public class UIGridScreenTeamEntry : UIElement
 {
     public Label teamName;
@@ -135,6 +135,6 @@ public class RaceGridCarWidget : UIElement
         rivalTag.SetActive(!owner.isPlayersTeam && owner.isRival);
     }
 
-    /// <summary>The picture is thrown away with the card.</summary>
+    /// <summary>Hides the picture of the car. Call when the card is no longer needed.</summary>
     public void Release() => carRender.SetActive(false);
 }

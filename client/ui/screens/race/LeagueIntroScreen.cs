@@ -1,4 +1,4 @@
-/// <summary>Greets the player in his new championship, with his car, and leads home after a few seconds.</summary>
+/// <summary>Welcomes the player and his car to the new championship, and returns to the home screen after a few seconds.</summary>
 public class LeagueIntroScreen : UIScreen
 {
     public float secondsTilClose = 5;
@@ -45,7 +45,7 @@ public class LeagueIntroScreen : UIScreen
         base.OnStart();
         onButton.Clicked.Add(GoHome);
 
-        // The car itself stands there where there is a studio, else its picture.
+        // Shows the car in 3D if this machine can, otherwise a picture of it.
         mStudio = CarStage.IsLive;
         if (mStudio) backgroundType = UIBackground.Type.Scene;
         car.SetActive(!mStudio);

@@ -39,7 +39,7 @@ public class MatchmakingScreen : UIScreen
         (mError, mTimeOnEnter, mShown) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
-        // The next step of the first races waits behind this page.
+        // A guided race can't be cancelled, because the tutorial continues after this page.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrial);
         var cars = CarRenderManager.instance;
         cars.Enable();
@@ -50,7 +50,10 @@ public class MatchmakingScreen : UIScreen
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
 
-    /// <summary>Of the championship, or of what is raced for in its place.</summary>
+    /// <summary>
+    /// The logo for the walls of the player's garage: that of the event, the
+    /// tournament or the race with friends, otherwise that of the championship.
+    /// </summary>
     private static Sprite? Sign()
     {
         var name = MultiplayerClient.instance.data.mGameMode switch
@@ -88,14 +91,14 @@ public class MatchmakingScreen : UIScreen
         UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
     }
 
-    /// <summary>Whoever is still missing comes now, and nobody gets out any more.</summary>
+    /// <summary>Fills the remaining places within these seconds. The player can't cancel any more.</summary>
     public void OnMatchFound(float inSeconds)
     {
         cancelButton.Interactable = false;
         searchingList.Complete(inSeconds);
     }
 
-    /// <summary>The server is full: the player waits for his turn to look for a race.</summary>
+    /// <summary>Shows a dialog while the match server is full and the player waits for his turn.</summary>
     public static void OnQueueUpdate(bool inQueue, int position)
     {
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<HighActivityDialogBox>();
@@ -103,7 +106,7 @@ public class MatchmakingScreen : UIScreen
         else dialog?.Hide();
     }
 
-    /// <summary>Back home, with the fee.</summary>
+    /// <summary>Stops the search. The player returns to the home screen and gets his entry fee back.</summary>
     public void OnCancelQueueButton()
     {
         cancelButton.Interactable = false;

@@ -1,6 +1,6 @@
 /// <summary>
-/// The places on the grid, found one after another. The match server does not lead it: everybody who looks for the same race
-/// at the same hour sees the same.
+/// The places on the grid, which fill up one after another. This is only an animation, and doesn't show which
+/// players the match server has found; players who look for the same race at the same time see the same.
 /// </summary>
 public class MatchmakingSearchingList : UIElement
 {
@@ -13,7 +13,7 @@ public class MatchmakingSearchingList : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row => _places = row.Many<SearchingForPlayerWidget>(Places), 8).Fill();
 
-    /// <param name="within">Seconds after which the race goes on with a full grid, where that is known.</param>
+    /// <param name="within">Seconds within which the grid fills up; null if that isn't known yet.</param>
     public void Setup(float? within = null)
     {
         for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>The world, with the circuit in question under the middle of the view.</summary>
+/// <summary>A map of the world, centred on one circuit.</summary>
 public sealed class PlacesMap : UIElement
 {
     private static readonly Vector2 Size = new(2300, 862.5f), Sea = new(800, 500);
@@ -16,7 +16,7 @@ public sealed class PlacesMap : UIElement
         night.Painter = (canvas, view) => canvas.Fill(view, Theme.Ink0.Alpha(.8f));
         ui.Put("Scroll", out ScrollView view).Fill();
         view.Horizontal = true;
-        // Places at the edge of the world come to the middle, too.
+        // There is sea around the map, so that circuits at its edge can be centred, too.
         view.Content.Rect.Size = Size + 2 * Sea;
         var map = new Ui(view.Content);
         map.Put("World", out WorldMap world).At(Sea.X, Sea.Y, Size.X, Size.Y);
@@ -33,7 +33,7 @@ public sealed class PlacesMap : UIElement
         (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
         ui.Box().Middle(1, 1).As(out var middle);
 
-        // The map asks its view as soon as it wakes.
+        // The controller uses its fields as soon as it becomes active, so the view stays inactive until they are set.
         view.Node.SetActive(false);
         mapController = view.Node.Add<UIMapController>();
         (mapController.scrollRect, mapController.scrollTransform, mapController.contentRect, mapController.centeringTarget) = (view, view.Node, view.Content, middle);
@@ -41,7 +41,7 @@ public sealed class PlacesMap : UIElement
         view.Node.SetActive(true);
     }
 
-    /// <summary>Titles and what stands at the foot are read against it.</summary>
+    /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
     private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
         var (head, foot) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
@@ -60,7 +60,7 @@ public sealed class PlacesMap : UIElement
     private Node? _shown;
     private Vector2 _view;
 
-    /// <summary>In a window of another size the middle lies elsewhere.</summary>
+    /// <summary>Centres the circuit again when the window's size has changed.</summary>
     protected override void OnLateFrame()
     {
         if (_shown == null || _view == Node.Rect.Size) return;

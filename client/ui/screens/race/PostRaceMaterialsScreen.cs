@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What could be saved from the race for the workshop, one thing after another.</summary>
+/// <summary>Shows the materials that the team has won in a race, one after another.</summary>
 public class PostRaceMaterialsScreen : UIScreen
 {
     public const int SLOT_COUNT = 18;
@@ -14,7 +14,7 @@ public class PostRaceMaterialsScreen : UIScreen
         [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
 
     /// <param name="type">Which material.</param>
-    /// <param name="trait">Whose trait has added it; 0 for nobody's.</param>
+    /// <param name="trait">The driver's trait that has added the material; 0 if none has.</param>
     private readonly record struct MaterialItem(int type, int value, int trait);
 
     public Node devItemTemplate, materialContainer, vipInactiveObject, vipActiveObject;
@@ -80,7 +80,7 @@ public class PostRaceMaterialsScreen : UIScreen
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)
         {
-            // Nobody is told of a pass that cannot be had.
+            // The season pass is only mentioned if there is one.
             vipInactiveObject.Parent!.SetActive(award.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
             vipInactiveObject.SetActive(award.DevItem == -1);
             vipActiveObject.SetActive(award.DevItem != -1);
@@ -129,14 +129,14 @@ public class PostRaceMaterialsScreen : UIScreen
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
     }
 
-    /// <summary>A press ends it.</summary>
+    /// <summary>Waits for this long, or until the player skips the animation.</summary>
     private Wait Pause(float seconds)
     {
         var end = Clock.Time + seconds;
         return Wait.Until(() => mSkipAnimations || Clock.Time >= end);
     }
 
-    /// <summary>A few cards stand in the middle.</summary>
+    /// <summary>Centres the cards if there are too few to fill the row.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -145,7 +145,7 @@ public class PostRaceMaterialsScreen : UIScreen
         row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - wide) / 2);
     }
 
-    /// <summary>By material; what belongs to nobody's trait first.</summary>
+    /// <summary>Lists what was won, sorted by material; amounts that no trait has added come first.</summary>
     private void Collect()
     {
         mGainedMaterials.Clear();
@@ -157,7 +157,7 @@ public class PostRaceMaterialsScreen : UIScreen
         mGainedMaterials.Sort((a, b) => a.type != b.type ? a.type.CompareTo(b.type) : a.trait.CompareTo(b.trait));
     }
 
-    /// <summary>Until the card stands in view.</summary>
+    /// <summary>Scrolls until the card is visible.</summary>
     private IEnumerator<Wait> ScrollTo(Node slot)
     {
         var place = slot.Rect.PlaceInParent;
@@ -171,7 +171,7 @@ public class PostRaceMaterialsScreen : UIScreen
     }
 }
 
-/// <summary>A material that was won, as a card. The sign of a trait says who has found it.</summary>
+/// <summary>A card for a material that was won. If a driver's trait has added it, the card shows the trait's icon.</summary>
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
@@ -207,7 +207,7 @@ public class UIMaterialReward : UIDevItem
     }
 }
 
-/// <summary>What there is of a material after the race, against what its department takes for the next level.</summary>
+/// <summary>How much of a material the player has after the race, and how much its department needs for the next level.</summary>
 public sealed class UIMaterialNeed : UIElement
 {
     public Icon departmentSign, enough;
@@ -261,7 +261,7 @@ public sealed class UIMaterialNeed : UIElement
     }
 }
 
-/// <summary>The same in a line, for the one thing that the pass has brought.</summary>
+/// <summary>The material that the season pass has added, as a line instead of a card.</summary>
 public sealed class UIMaterialRewardRow : UIMaterialReward
 {
     protected override void Layout(Ui ui) => ui.Row(pass =>

@@ -1,7 +1,7 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>What the race has earned: the place, the money and what it is made of, and the way to promotion.</summary>
+/// <summary>Shows what the race has brought: the places, the prize money with all its parts, and the progress towards promotion.</summary>
 public class PostRaceRewardsScreen : UIScreen
 {
     public UIRaceRewardsStandings standingWidget;
@@ -9,7 +9,7 @@ public class PostRaceRewardsScreen : UIScreen
     public UIRaceRewardsChampionship championshipWidget;
     public UIRaceRewardsEvents eventsWidget;
 
-    /// <summary>By the kind of race: what only that kind has.</summary>
+    /// <summary>For each of <see cref="GameModes"/>, the part of the page that only this kind of race has.</summary>
     public Node[] gameModeContainer;
     public Node championshipPoints;
     private int mGameMode;
@@ -40,7 +40,7 @@ public class PostRaceRewardsScreen : UIScreen
         var rewards = PostRaceRewards.GetPostRaceRewards();
         if (rewards != null) mGameMode = rewards.GM;
         if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
-        // A trial leads nowhere on the ladder.
+        // The tutorial's championship doesn't lead to promotion, so no progress is shown.
         var isTrial = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
         prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
@@ -56,7 +56,7 @@ public class PostRaceRewardsScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows a number grow to an amount. Nothing to add leaves everything as it stands.</summary>
+    /// <summary>Shows a number that grows to the amount. If that is 0, nothing is shown, and <paramref name="atEnd"/> isn't called.</summary>
     public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
     {
         const float pause = 1, duration = 2;
@@ -66,7 +66,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
-            // What is lost is told at once.
+            // A negative amount is shown at once.
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.Frame;
         }
@@ -74,7 +74,7 @@ public class PostRaceRewardsScreen : UIScreen
         atEnd?.Invoke();
     }
 
-    /// <returns>Whether somebody has something to say; the page goes on when the last one is done.</returns>
+    /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
     private bool SendTraitTweets()
     {
         var tweets = new List<TraitTweetsToSend>();
@@ -98,12 +98,12 @@ public class PostRaceRewardsScreen : UIScreen
     private void Continue()
     {
         continueButtonInteractable = false;
-        // Newcomers are shown them once.
+        // The tutorial shows the page with the materials after one race only.
         var isKnown = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
         PostRace.GoOn(!isKnown && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
-    /// <summary>Before the backend has judged the race: the points that the places are worth.</summary>
+    /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>
     public static RewardsResult FromStandings()
     {
         var (place, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);

@@ -1,12 +1,12 @@
 using Career;
 
-/// <summary>How everybody finished, and on which tyres: the last page of a race.</summary>
+/// <summary>The result of a race: how all cars finished, and on which tyres.</summary>
 public class PostRaceSessionScreen : UIScreen
 {
     public Label trackName, trackLayout, teamName, lapTime, driverName;
     public UITyreHistoryWidget tyreHistoryWidget;
 
-    /// <summary>One thing per compound, by its number.</summary>
+    /// <summary>An icon for each compound, by its number.</summary>
     public Node[] tyresAvailable;
     public Node fastestLapObject;
     public UITeamLogo teamLogo;
@@ -74,12 +74,12 @@ public class PostRaceSessionScreen : UIScreen
 
     public override void Refresh()
     {
-        // The room may have been closed meanwhile.
+        // The button leads back to the friends' room, unless that has been closed meanwhile.
         navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         base.Refresh();
     }
 
-    /// <summary>The bars of the stints find their lengths behind a cover.</summary>
+    /// <summary>Uncovers the page once the bars of the stints have their lengths.</summary>
     private static IEnumerator<Wait> WaitForTyreHistorySetup()
     {
         yield return Wait.Frame;
@@ -87,8 +87,8 @@ public class PostRaceSessionScreen : UIScreen
         for (var fade = UIManager.instance.ScreenFadeOut(.75f); fade.MoveNext();) yield return fade.Current;
     }
 
-    /// <summary>The softest first, as everywhere.</summary>
-    /// <param name="signs">By number of the compound.</param>
+    /// <summary>Shows the icons of the dry tyres that this race offers, the softest first.</summary>
+    /// <param name="signs">The icons of all compounds, by number.</param>
     public static void ShowTyresOfTheDay(Node[] signs)
     {
         GameUtility.SetActive(signs, false);
@@ -99,7 +99,7 @@ public class PostRaceSessionScreen : UIScreen
         }
     }
 
-    /// <summary>What a race has won counts on a board, and there it ends.</summary>
+    /// <summary>Opens the leaderboard on which the race counts. If there is none, the game's state decides where to go.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
@@ -108,7 +108,10 @@ public class PostRaceSessionScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>A quick race and the trial count on none, nor do races of friends. Events that pay by points or in stars lead home.</summary>
+    /// <summary>
+    /// The leaderboard on which the race counts. Null for quick races, the
+    /// tutorial, races with friends, and events that pay by points or in stars.
+    /// </summary>
     private static UIScreenType? Board => MultiplayerClient.instance.data.mGameMode switch
     {
         _ when !PostRace.HasStakes || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
@@ -122,7 +125,7 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>All cars in the order of the finish.</summary>
 public class UITyreHistoryWidget : UIElement
 {
-    /// <summary>Where few have raced, their rows still are rows.</summary>
+    /// <summary>If there are fewer rows than this, they don't get any taller.</summary>
     private const int TallestRow = 14;
 
     public UIGridList driversGrid;
@@ -173,7 +176,7 @@ public class UITyreHistoryWidget : UIElement
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
                 else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
             }
-            // Whoever can't be seen has not been passed either.
+            // Hidden cars that started ahead of this one don't count as overtaken.
             var offset = hidden ? result.qualifyingPosition - 1 - humans.Count(human => human.qualifyingPosition < result.qualifyingPosition) : 0;
             var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
             entry.SetActive(true);
@@ -185,7 +188,7 @@ public class UITyreHistoryWidget : UIElement
         driversGrid.ResetScrollbar();
     }
 
-    /// <summary>Computer teams keep to the federation's bans too.</summary>
+    /// <summary>Gives a computer team's car another strategy if its own one is banned, because bans apply to these teams, too.</summary>
     public void ValidateUnbannedBotStrats(OpponentTeam team, int? carIndex)
     {
         if (carIndex is not { } index) return;
@@ -197,7 +200,7 @@ public class UITyreHistoryWidget : UIElement
     }
 }
 
-/// <summary>One car: its place, what it has gained or lost since the grid, its stints and its points. A press tells more.</summary>
+/// <summary>One car: its place, how many places it has gained or lost since the start, its stints and its points. A click shows more.</summary>
 public class UITyreHistoryEntry : UIElement
 {
     internal const float Name = 64, Gap = 290, Stops = 392, Stints = 458;
@@ -246,7 +249,7 @@ public class UITyreHistoryEntry : UIElement
     }
 
     /// <param name="number">Counted from 1.</param>
-    /// <param name="offset">How many that nobody sees had qualified ahead.</param>
+    /// <param name="offset">How many hidden cars started ahead of this one.</param>
     public void Setup(RaceResultDriverEntry inResult, int number, int offset)
     {
         mDriverResults = inResult;
@@ -293,12 +296,12 @@ public class UITyreHistoryEntry : UIElement
     protected override void OnDeactivate() => mDriverResults = null;
 }
 
-/// <summary>The stints of a car side by side; whoever drove less has a shorter bar.</summary>
+/// <summary>The stints of a car side by side. A car that has driven fewer laps has a shorter bar.</summary>
 public class UITyreHistoryStrategy : UIElement
 {
     private const float Shortest = 60, PerLap = 10;
 
-    /// <summary>A tyre and its laps can just be read.</summary>
+    /// <summary>The width at which a stint's tyre and number of laps can just be read.</summary>
     private const float Narrowest = 38;
 
     public Rect rectTransform = null!;
@@ -324,7 +327,7 @@ public class UITyreHistoryStrategy : UIElement
         (mStints, mTextColour, mTotalWidth) = (stints, textColour, 0);
     }
 
-    /// <summary>As long as there is room for, in a window of any size.</summary>
+    /// <summary>Draws the stints again when the width has changed.</summary>
     protected override void OnLateFrame()
     {
         if (mStints != null && mTotalWidth != rectTransform.Width) Draw(mStints);
@@ -347,7 +350,7 @@ public class UITyreHistoryStrategy : UIElement
         }
     }
 
-    /// <param name="left">So many come after it, and need room.</param>
+    /// <param name="left">How many stints follow this one and need room, too.</param>
     private void Draw(int index, SessionStints.SessionStintData stint, int left)
     {
         var end = mTotalLaps + mLaps;

@@ -1,4 +1,4 @@
-/// <summary>Shows of three levels the one that holds.</summary>
+/// <summary>One of three levels (low, medium, high); bright if it applies.</summary>
 public sealed class LevelHighlight
 {
     private const float Dim = .2f;
@@ -13,7 +13,7 @@ public sealed class LevelHighlight
         offBackground.SetActive(!on);
     }
 
-    /// <summary>Low, medium or high; whatever is unknown counts as medium.</summary>
+    /// <summary>0 for low, 1 for medium and 2 for high, from a level of 0 to 4. Any other level counts as medium.</summary>
     public static int GetEnabledIndex(int level) => level switch { 0 or 1 => 0, 3 or 4 => 2, _ => 1 };
 }
 
@@ -70,7 +70,7 @@ public class UICircuitDetailsWidget : UIElement
     public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
 }
 
-/// <summary>The place of the race in short.</summary>
+/// <summary>A short summary of the circuit: its name, flag and layout.</summary>
 public class UITrackSummaryWidget : UIElement
 {
     public Flag trackFlag;
@@ -100,7 +100,7 @@ public class UITrackSummaryWidget : UIElement
     public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
 }
 
-/// <summary>One of the player's cars before the start: who drives it, from which place, and on what.</summary>
+/// <summary>One of the player's cars before the start: its driver, place on the grid, tyres and fuel.</summary>
 public class UIPreRaceDriverDetails : UIElement
 {
     public HeadPicture driverPortrait;
@@ -133,7 +133,7 @@ public class UIPreRaceDriverDetails : UIElement
     }
 }
 
-/// <summary>The crews prepare the cars, in two steps.</summary>
+/// <summary>A page on which the crews prepare the cars for the race, in two steps. Nothing opens it.</summary>
 public class PreRaceSessionScreen : UIScreen
 {
     public enum SetupStep { CarSetup, MechanicBonus }

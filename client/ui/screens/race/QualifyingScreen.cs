@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The cars set their times: each is named where it drives, and a bar says how long it still takes.</summary>
+/// <summary>
+/// Shows the circuit while the cars set their qualifying times, with a name above each car and a bar for the progress of the session.
+/// </summary>
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCars = 18, OtherTeams = 9;
@@ -9,16 +11,19 @@ public class QualifyingScreen : UIScreen
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
 
-    /// <summary>The cars themselves: each kind lies under its own names, the player's over everything that belongs to others.</summary>
+    /// <summary>
+    /// The discs that mark the cars: first those of other teams, then the player's, each
+    /// drawn below its own names. The player's discs and names are above all others.
+    /// </summary>
     public Graphic[] discs = new Graphic[2];
     public Bar qualifyingSlider;
 
-    /// <summary>The player's car from above, as far as the session has come.</summary>
+    /// <summary>The player's car from above, which moves along the bar as the session goes on.</summary>
     public QualifyingCarImage carImage;
     public UIQualifyingTeam[] qualifyingTeams;
     public Node qualifyingTeamsObject, qualifyingText, practiceBar;
 
-    /// <summary>To the grid at once, where no other player still drives.</summary>
+    /// <summary>Goes on to the grid at once. Only shown in races without other players.</summary>
     public Button continueButton;
     private Label _rule = null!, _draw = null!;
     private Node _session = null!;
@@ -55,7 +60,7 @@ public class QualifyingScreen : UIScreen
                     session.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
                     session.Add(out carImage).Foot(0, 20, CarWidth, CarLength);
-                    // It is drawn nose up and lies on the bar.
+                    // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
                 }).As(out _session);
                 foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
@@ -140,7 +145,10 @@ public class QualifyingScreen : UIScreen
     }
 }
 
-/// <summary>A driver's name over his car; the player's own are larger and say on which tyre.</summary>
+/// <summary>
+/// A driver's name above his car, and the disc that marks the car. The
+/// player's own discs are larger, and their names show the tyres, too.
+/// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
     private const float Height = 28, Badge = 38, Lift = 4, OwnSize = 35, Size = 25;

@@ -1,4 +1,4 @@
-/// <summary>A team to choose in the breakdown of a race.</summary>
+/// <summary>A team in the list beside the cards; selecting it shows its cards.</summary>
 public class UIShowDeckTeamEntry : UIElement
 {
     public UITeamLogo teamLogo;

@@ -1,4 +1,4 @@
-/// <summary>The races beside the championship's, and the gate through which each of them is reached.</summary>
+/// <summary>Shows the races outside the championship, and opens the right page for each kind of race.</summary>
 public class RaceEventsScreen : UIScreen
 {
     private const float FADE_IN_DURATION = .5f;
@@ -45,7 +45,7 @@ public class RaceEventsScreen : UIScreen
 
     public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
 
-    /// <summary>Only a whole team gets onto a grid; without one the player is told.</summary>
+    /// <summary>Whether the player's team is complete. If it isn't, a dialog says that it can't race.</summary>
     public static bool HasTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
@@ -75,7 +75,7 @@ public class RaceEventsScreen : UIScreen
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }
 
-    /// <summary>The first trial races start at once; only the last one is entered through the calendar.</summary>
+    /// <summary>In the tutorial, starts the next guided race and returns true. Only the last one is entered in the calendar.</summary>
     private static bool StartsTutorialRace()
     {
         if (Place.currentChampionship?.IsTutorialChampionship() != true) return false;
@@ -97,7 +97,7 @@ public class RaceEventsScreen : UIScreen
 /// <summary>One kind of race as a large entry: its sign, when the next one starts, and what its winner gets.</summary>
 public abstract class RaceKind : UIElement
 {
-    /// <summary>What the words take of the foot; the cars race above them.</summary>
+    /// <summary>The height of the texts at the bottom; the cars are drawn above them.</summary>
     private const float Foot = 144;
 
     public Button button;
@@ -109,7 +109,7 @@ public abstract class RaceKind : UIElement
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    /// <summary>Until the next start, or until something else that the entry waits for.</summary>
+    /// <summary>What the entry waits for, usually the next start, and how long it still takes.</summary>
     protected abstract (string For, TimeSpan Left) Waits { get; }
 
     protected override void Layout(Ui ui)

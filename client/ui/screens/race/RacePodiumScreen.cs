@@ -1,13 +1,13 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>After the flag: the first three on their steps, and what the player's team has made of the race.</summary>
+/// <summary>Shown after a race: the first three drivers on the podium, and how the player's team has done.</summary>
 public class RacePodiumScreen : UIScreen
 {
     private const int Places = 3;
     private const float FirstStep = .3f, NextStep = .4f;
 
-    /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
+    /// <summary>The column and height of each place's step: the winner's in the middle, the second's on the left.</summary>
     private static readonly (int Column, float Height)[] Steps = [(1, 386), (0, 368), (2, 350)];
 
     public UIRacePodiumDriverEntry[] driverCards;
@@ -75,7 +75,7 @@ public class RacePodiumScreen : UIScreen
         }, "Podium").AlongRight(752, 24, 16, 88);
         podiumImage = cars;
 
-        // What made the place: a number with what it is below it.
+        // A fact about the player's result: a number with its name below it.
         static Ui Fact(Ui facts, string name, out Label value)
         {
             (Ui row, Label number) = (null!, null!);
@@ -119,7 +119,7 @@ public class RacePodiumScreen : UIScreen
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
-    /// <summary>One press leads on, however long the answer takes.</summary>
+    /// <summary>After the first press, the button stays disabled, however long the backend takes to answer.</summary>
     public override void Refresh()
     {
         base.Refresh();
@@ -132,7 +132,7 @@ public class RacePodiumScreen : UIScreen
         podiumArtParent.SetActive(false);
     }
 
-    /// <summary>As the backend does with its result.</summary>
+    /// <summary>Counts the race for this machine's reminders and offers. The backend counts it for the career.</summary>
     private static void CountRace(Game game)
     {
         game.playerRank.numSessionRaces++;
@@ -144,7 +144,7 @@ public class RacePodiumScreen : UIScreen
 
     public void SetupCards() => Ui.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
 
-    /// <summary>From the lowest step to the highest.</summary>
+    /// <summary>Shows the three drivers one after another, beginning with the third.</summary>
     private IEnumerator<Wait> Reveal()
     {
         mIsRevealed = false;
@@ -157,7 +157,7 @@ public class RacePodiumScreen : UIScreen
         mIsRevealed = true;
     }
 
-    /// <returns>None leaves the place empty.</returns>
+    /// <returns>Null if the team is hidden; its place in front of the podium then stays empty.</returns>
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry inResult)
     {
         if (TeamSigns.IsHidden(inResult.teamFrontend)) return null;
@@ -206,7 +206,7 @@ public class RacePodiumScreen : UIScreen
         mStops.Text = $"{result.stops}";
     }
 
-    // ---- On ----
+    // ---- Continue ----
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -245,18 +245,24 @@ public static class PostRace
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
 
-    /// <summary>The last place that is good news.</summary>
+    /// <summary>The lowest place that is still celebrated.</summary>
     public const int WorthCelebrating = 5;
 
-    /// <summary>A quick race brings nothing and costs nothing.</summary>
+    /// <summary>Whether the race counts for the career; a quick race doesn't.</summary>
     public static bool HasStakes => Game.instance.localSimManager.quickRace == null;
 
     public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
 
-    /// <summary>In the menus the race with its table of results is gone, and newcomers have seen how they did.</summary>
+    /// <summary>
+    /// Whether the table of results is shown after the rewards. In the menus, the race
+    /// isn't loaded any more; in the tutorial, the player already knows his result.
+    /// </summary>
     public static bool HasTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
-    /// <summary>To the next page. After the last one that shows rewards a race still has its table; in the menus the way leads home.</summary>
+    /// <summary>
+    /// Opens the next page after a race. Null means that all rewards have been shown:
+    /// then the table of results follows or, if there is none, the home screen.
+    /// </summary>
     public static void GoOn(UIScreenType? next)
     {
         if (next is { } page) ChangeScreen(page);
@@ -367,7 +373,7 @@ public class UIRacePodiumDriverEntry : UIElement
     }
 }
 
-/// <summary>The three cars before the podium, as they came in. Where no 3D is drawn they are seen from the side.</summary>
+/// <summary>The first three cars in front of the podium. Without 3D, they are drawn from the side.</summary>
 public class PodiumCars : FrontendCarImage
 {
     private static readonly int[] Columns = [1, 0, 2];

@@ -1,6 +1,6 @@
 /// <summary>
-/// The last seconds before a race that the player waits for: where it goes, and a clock that ticks. It stands until the race's
-/// first page is there, or the page below would offer another race for a moment.
+/// Counts down the last seconds before the race that the player has entered, and shows where it is held. The dialog
+/// stays open until the race's first page has opened; otherwise the page below would offer the next race for a moment.
 /// </summary>
 public class RaceStartDialogBox : UIDialogBox
 {
@@ -87,7 +87,7 @@ public class RaceStartDialogBox : UIDialogBox
         pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }
 
-    /// <summary>A room of friends has counted down: the race loads.</summary>
+    /// <summary>Shown when a friends' room has counted down and its race loads.</summary>
     public void ShowPlayWithFriendsRaceStart()
     {
         ShowPanel(playWithFriendsObject, starts: true);
@@ -113,7 +113,7 @@ public class RaceStartDialogBox : UIDialogBox
         if (!pwfTimerContainer.ActiveSelf || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
-        // After the start the next race counts, but this one is on its way.
+        // After the start, this is the time until the next race, so it isn't shown.
         if (mLastSecond >= 0 && seconds >= mLastSecond) return;
         mLastSecond = seconds;
         GameUtility.SetOptionalTextIntValue(countdown, seconds);

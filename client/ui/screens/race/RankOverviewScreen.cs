@@ -43,7 +43,7 @@ public class RankOverviewScreen : UIScreen
                 var steps = metal == 0 ? 1 : StepsOfMetal;
                 row.Column(column =>
                 {
-                    // The ladder leads up: the last step of a metal stands on top.
+                    // The highest rank of a metal is at the top.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
                     column.Add(out _pay[metal]).Tall(UIRankPay.Height);
                 }, Gap / 2, name: "Metal").As(out _columns[metal]);
@@ -72,7 +72,7 @@ public class RankOverviewScreen : UIScreen
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
-        // Each metal is a championship of its own; whoever rises into it has completed the one before.
+        // Each metal is a championship of its own. A player who rises into it gets the bonus of the one before.
         var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, RankRules.Bonus(Game.instance.player.playerChampionshipData.data!, ladder[metal]!, ladder[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
@@ -89,7 +89,7 @@ public class RankOverviewScreen : UIScreen
         if (rank.PointsToNextRank is { } rise) pointsToNext.Say(Texts.PointsToPromotion, rise);
     }
 
-    /// <summary>All of them side by side, where the window is wide enough.</summary>
+    /// <summary>Makes the columns as wide as the window allows, so that all of them fit into a wide one.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -134,7 +134,7 @@ public class UIRankOverviewWidget : UIElement
     }
 }
 
-/// <summary>What a metal pays and costs.</summary>
+/// <summary>The prize for a win, the entry fee and the promotion bonus of one metal.</summary>
 public class UIRankPay : UIElement
 {
     public const float Height = 86;
@@ -160,7 +160,7 @@ public class UIRankPay : UIElement
         }
     }
 
-    /// <param name="promotion">It is paid once only.</param>
+    /// <param name="promotion">The bonus for rising into this metal; 0 if the player has already had it, because it is paid only once.</param>
     public void Setup(ChampionshipData championship, int promotion) =>
         (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
             promotion > 0 ? GameUtility.Money(promotion) : Localisation.Localise(Texts.Yours));

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>What a race did for one driver: his place, and the experience that his bar fills with.</summary>
+/// <summary>One driver's result in a race: his place, and the experience that he has gained.</summary>
 public class UIRankUpDriver : UIElement
 {
     public UIDriver driverWidget;
@@ -54,7 +54,7 @@ public class UIRankUpDriver : UIElement
         xpGainedLabel.Say(Texts.XpGained, gained);
     }
 
-    /// <summary>Before the backend has judged the race the flag decides.</summary>
+    /// <summary>The places at the finish, for use until the backend has sent the rewards.</summary>
     private static RewardsResult FromStandings()
     {
         var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1)).Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
@@ -98,7 +98,9 @@ public class UIRankUpDriver : UIElement
     }
 }
 
-/// <summary>A whole race in a few steps: places, money, experience, sponsor, points. It goes on by itself.</summary>
+/// <summary>
+/// Shows a race's result in a few steps: money, experience, the sponsor's target and points. They follow each other without a click.
+/// </summary>
 public class RankUpScreen : UIScreen
 {
     public enum State { Intro, PopIntroParticles, XP, SponsorObjective, ChampionshipPoints, Continue, Count }
@@ -187,7 +189,7 @@ public class RankUpScreen : UIScreen
 
     public void ResetAllWidgets() => GameUtility.SetActive([beatRivalContainer, sponsorObject, noSponsor], false);
 
-    /// <exception cref="InvalidOperationException">The race has not been judged.</exception>
+    /// <exception cref="InvalidOperationException">The backend hasn't sent the race's rewards yet.</exception>
     public void Setup()
     {
         var rewards = PostRaceRewards.GetPostRaceRewards();
@@ -284,7 +286,7 @@ public class RankUpScreen : UIScreen
         ShowPoints(championshipLerp.value);
     }
 
-    // ---- On ----
+    // ---- Continue ----
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -292,7 +294,7 @@ public class RankUpScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <returns>Whether drivers have something to say first; the last of them leads on.</returns>
+    /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
     public bool ShowDriverTraits()
     {
         var talkative = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
@@ -305,7 +307,7 @@ public class RankUpScreen : UIScreen
         return talkative.Count > 0;
     }
 
-    /// <summary>A trait that makes the car worse is told before all others.</summary>
+    /// <summary>What a post about these new traits is about. A trait that makes the car worse comes first.</summary>
     public static SourceEnum.Source SourceOf(int[] added)
     {
         var sources = Array.ConvertAll(added, TeamNews.SourceOf);

@@ -1,4 +1,4 @@
-/// <summary>Introduces the team that the player measures himself with: its card, its drivers and its car. The grid leads here and back.</summary>
+/// <summary>Introduces the player's rival: the team's card, drivers and car. Opens from the starting grid, and leads back there.</summary>
 public class RivalScreen : UIScreen
 {
     public UIPlayerProfileCard rivalWidget;
@@ -6,7 +6,7 @@ public class RivalScreen : UIScreen
     public Button backButton;
     private UIOpponentDriver[] mDrivers;
 
-    /// <summary>Not while the page below makes way for the lights.</summary>
+    /// <summary>Opens the page, unless the starting grid is already closing because the race begins.</summary>
     public static void Open()
     {
         if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildLoose(nameof(RivalScreen)));

@@ -2,8 +2,8 @@ using Career;
 using Place = Career.ChampionshipData.ChampionshipClass;
 
 /// <summary>
-/// The whole career from left to right: every tier, and in the player's own one a column per class. After a promotion
-/// the next class opens before the player's eyes and wants to be joined; otherwise one only looks.
+/// Shows the whole career from left to right: every tier and, for the player's own one, a column for each class.
+/// After a promotion, the next class is unlocked here, and the player has to join it; otherwise he can only look.
 /// </summary>
 public class SeriesSelectScreen : UIScreen
 {
@@ -68,7 +68,7 @@ public class SeriesSelectScreen : UIScreen
         base.OnUpdate();
         if (!mArrives || mTargetChampionshipColumn is not { } target) return;
 
-        // The page first glides in, then moves on to where the player stands. Whoever joins for the first time is there already.
+        // Once the page has opened, it scrolls to the player's class. In the tutorial, it starts there.
         if (Tutorial.isRingFenceMode) mTimer = 1;
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
@@ -121,7 +121,7 @@ public class SeriesSelectScreenSeries : UIElement
         viewAllRewardsButton.Clicked.Wire(OnViewAllRewardsButton);
     }
 
-    /// <returns>The column of the player's best class, when this is his tier.</returns>
+    /// <returns>The column of the player's highest class; null if this isn't his tier.</returns>
     public ChampionshipClassColumn? Setup(SeriesData series_data, int series_id, bool view_mode)
     {
         mSeriesID = series_id;
@@ -160,7 +160,7 @@ public class ChampionshipClassColumn : UIElement
     public Icon classMedal;
     public Node unlocksPanel, linksObject;
 
-    /// <summary>From so many championships of the class before to so many of this one.</summary>
+    /// <summary>Lines from the championships of the class before to those of this one. The names say how many of each there are.</summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
     private Label mOpensAfter = null!;
@@ -219,7 +219,7 @@ public class ChampionshipClassColumn : UIElement
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
-        // At the top the rank decides which one it is; whoever has just arrived joins the first.
+        // In the top tier, only the championship that belongs to the player's rank is shown; before he has joined, the first one.
         var ranked = series.EndGame ? championships.Find(championship => place.HasJoined() && place.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => ranked == null ? championship.showInSeriesSelect : championship == ranked))
         {
@@ -230,7 +230,7 @@ public class ChampionshipClassColumn : UIElement
         }
         for (var i = 0; i < seriesItemButtons.Length; i++)
         {
-            // Championships that share the height have no room for their roads.
+            // The circuits only fit if the class has a single championship.
             seriesItemButtons[i].circuitsObject.SetActive(placed == 1);
             if (i >= placed) seriesItemButtons[i].SetActive(false);
         }
@@ -250,7 +250,7 @@ public static class Medals
 {
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
 
-    /// <summary>As dark as still stands out from a medal that isn't won yet.</summary>
+    /// <summary>The darkest colour that can still be told from a medal that isn't won yet.</summary>
     private static readonly SkiaSharp.SKColor Black = Theme.Hex("6E6673");
 
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Black;
@@ -358,7 +358,7 @@ public class SeriesItemButton : UIElement
         var passed = Player.wasPromoted || current != null && current.Class < inChampionship.Class;
         var here = Player.HasJoined() && Player.IsCurrentChampionship(inChampionship.ID) && !Player.wasPromoted;
 
-        // The ladder has one way up: who races in a class stays in his championship.
+        // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && Player.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !Player.wasPromoted;
         var filter = ChampionshipLooks.Filter(inChampionship);
         var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
@@ -372,28 +372,29 @@ public class SeriesItemButton : UIElement
             if (race != null) circuits[i].Outline = CircuitLooks.OutlineOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
-        // Everybody enters the top tier through its first rank, and nobody completes that.
+        // The first championship of the top tier shows no progress: all players enter the tier there, and none completes it.
         var says = inChampionship.ID != FirstOfTopTier;
         completeState.SetActive(says && results != null && passed);
         inProgressState.SetActive(says && here);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
-        // A race that was paid for in the old one would bring nothing there, and stand among the new one's.
+        // The player can't join while he waits for a race. In the old championship, its
+        // result would bring him nothing, and it would be listed among those of the new one.
         joinButton.Interactable = !noCar && Game.instance.raceQueueManager.waitsFor != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
-        // The first of a tier opens behind the last class of the one before.
+        // A tier's first class is unlocked by class A of the tier before.
         var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
         mOpens.Text = Localisation.With(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
 
-    /// <summary>Stays shut for a moment, so that one sees it open.</summary>
+    /// <summary>Shows the championship as locked for a moment, so that the player sees it being unlocked.</summary>
     public void PrepareForUnlock()
     {
         mWaits = joinObjects[0].ActiveSelf;
         if (!mWaits) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
-        // It opens at once: what had to come before is over.
+        // The text about what unlocks it stays empty, because that has already been done.
         mOpens.Text = "";
         Node.Pale(.62f);
     }
@@ -426,6 +427,6 @@ public class SeriesItemButton : UIElement
 
 internal static class PlaceExtensions
 {
-    /// <summary>Before that every class of the tier only beckons.</summary>
+    /// <summary>Whether the player has joined a championship of his current tier. Until then, he can't race in it.</summary>
     public static bool HasJoined(this PlayerChampionship place) => place.data is { HasJoinedSeries: true };
 }

@@ -127,10 +127,10 @@ public class SessionLoadingScreen : UIScreen
     private void ShowStakes(Career.ChampionshipData championship)
     {
         championshipWidget.Setup(championship);
-        // The trial ends with its races, not at so many points.
+        // The tutorial's championship ends after its races, not at a number of points, so there is no progress to show.
         mProgress.SetActive(!championship.IsTutorialChampionship());
         var place = Game.instance.player.playerChampionshipData;
-        // The top tier races elsewhere every day, for its ranks.
+        // The top tier has other circuits every day and is about ranks, so the player's best result here isn't shown.
         var ranked = Game.instance.playerRank.IsInEndGame();
         var raced = place.GetChampionshipResultsList(championship)?.Count > place.raceIndex;
         RacedObject.SetActive(raced && !ranked);
@@ -139,7 +139,7 @@ public class SessionLoadingScreen : UIScreen
         currentPointsLabel.Text = $"{place.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
 
-    /// <summary>Which circuit it is comes from the match, perhaps only while it loads.</summary>
+    /// <summary>Shows the circuit as soon as the match server has named it, which may be while the race already loads.</summary>
     private void ShowCircuit()
     {
         var details = Game.instance.sessionManager.mEventDetails;
@@ -165,7 +165,10 @@ public class SessionLoadingScreen : UIScreen
         progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
     }
 
-    /// <summary>First it loads, then the seconds are told until the others are there.</summary>
+    /// <summary>
+    /// Shows the progress of loading, then the seconds until the start.
+    /// If other players take longer, an icon shows that the game waits.
+    /// </summary>
     public void UpdateStates(bool force)
     {
         if (!App.IsActive()) return;
@@ -194,7 +197,7 @@ public class SessionLoadingScreen : UIScreen
     }
 }
 
-/// <summary>The circuit of the race in hand.</summary>
+/// <summary>The circuit of the current race.</summary>
 public class UISessionManagerTrackDetails : UIElement
 {
     public Label trackName;

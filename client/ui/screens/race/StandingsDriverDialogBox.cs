@@ -1,12 +1,12 @@
 using Career;
 
-/// <summary>More about somebody from the results: the driver, the car and what it raced with.</summary>
+/// <summary>Details of a car in the results: its driver and team, its strategy and its engine.</summary>
 public class StandingsDriverDialogBox : UIDialogBox
 {
     public UIDriver driver;
     public UIStrategy strategy;
 
-    /// <summary>What the car raced with, beside everything else.</summary>
+    /// <summary>The car's engine, to the right of everything else.</summary>
     public UIEngineInfoWidget engine;
     public Label Pos;
     public UIPlayerProfileCard profileWidget;

@@ -17,10 +17,12 @@ public static class TeamSigns
 
     public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
 
-    /// <summary>None for a race that is only shown.</summary>
+    /// <summary>The team that a car races for; null in a race that is only a demonstration.</summary>
     public static Team? TeamOf(ICarView car) => Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? team : null;
 
-    /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
+    /// <summary>
+    /// The badge of the team with this name. If none has been drawn for it, one is put together that is always the same for the name.
+    /// </summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
         if (TeamLooks.Names.Contains(name)) return TeamLooks.Of(name);
@@ -33,10 +35,13 @@ public static class TeamSigns
 
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
-    /// <summary>Those of the badge that goes with the name.</summary>
+    /// <summary>The colours of the badge that belongs to this name.</summary>
     public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var known ? known : Number(name) % TeamColours.instance.teamColours.Count];
 
-    /// <summary>Those that go with the name or, where somebody wears these already, free ones. They are worn from then on.</summary>
+    /// <summary>
+    /// The colours that belong to this name or, if another team already
+    /// wears them, free ones. They are added to <paramref name="worn"/>.
+    /// </summary>
     public static TeamColor Dress(string name, List<TeamColor> worn)
     {
         var colour = ColoursOf(name);
@@ -45,10 +50,13 @@ public static class TeamSigns
         return colour;
     }
 
-    /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>
+    /// <summary>
+    /// The name by which a team's colours are chosen. If several teams have
+    /// the same name, the id is added, so that they get different colours.
+    /// </summary>
     public static string NameAmong(string id, string name, IEnumerable<(string Id, string Name)> all) => all.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
-    /// <summary>What its car wears on the track, or at least its colours.</summary>
+    /// <summary>The livery of the team's car; if it isn't known, the team's colours.</summary>
     public static LiveryLook LiveryOf(Team team)
     {
         if (team.GetLiveryData() is { } worn) return CarLooks.Of(worn);
@@ -56,14 +64,14 @@ public static class TeamSigns
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Ink1);
     }
 
-    /// <summary>Lobbies may race without the computer's teams; these are then nowhere to be seen.</summary>
+    /// <summary>Whether a car isn't shown. Friends can race without computer teams, which then are only hidden.</summary>
     public static bool IsHidden(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsHidden(team);
     public static bool IsHidden(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
-    /// <summary>The rules of the race in hand; null for a race without rules of its own.</summary>
+    /// <summary>The rules of the current race; null if it has none of its own.</summary>
     public static ChampionshipRulesetData? Rules => MultiplayerGame.instance.circuitDetails is { } match ? Game.instance.titleDataManager.GetRules(match.rulesetID) : null;
 
-    /// <summary>What decides who starts where, in words.</summary>
+    /// <summary>The text that says how the starting grid is decided.</summary>
     public static string GridRule => (RuleType?)Rules?.qualifying switch
     {
         RuleType.Qualifying_Random => Texts.GridByDraw,
@@ -72,7 +80,7 @@ public static class TeamSigns
     };
 }
 
-/// <summary>A driver of a race: his face on the colour of his team.</summary>
+/// <summary>The faces of the drivers in a race, in their team's colours.</summary>
 public static class RaceFaces
 {
     public static void Show(this HeadPicture head, Team team, DriverInventoryItem? driver)
@@ -81,10 +89,10 @@ public static class RaceFaces
         if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamSigns.ColourOf(team).primaryColor);
     }
 
-    /// <summary>In the overalls that go with a badge.</summary>
+    /// <summary>The same face with overalls in the colours of a team's badge.</summary>
     public static PortraitLook In(this PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
 
-    /// <summary>In the overalls of the team that he races for.</summary>
+    /// <summary>A driver's face, with the overalls of the team that he races for.</summary>
     public static PortraitLook Of(Team team, DriverInventoryItem driver)
     {
         var colour = TeamSigns.ColourOf(team);

@@ -1,4 +1,4 @@
-/// <summary>Stands between the big phases of the game while pages go and come.</summary>
+/// <summary>Shown between the main parts of the game, while pages are loaded and unloaded.</summary>
 public class TitleLoadingScreen : UIScreen
 {
     public Node normalPanel;
@@ -15,7 +15,7 @@ public class TitleLoadingScreen : UIScreen
         page.Percent(out progressLabel);
     });
 
-    /// <summary>Plays none of its own.</summary>
+    /// <summary>This page opens without a sound.</summary>
     public override void PlayScreenTransition() { }
 
     public override void OnEnter()
@@ -34,7 +34,7 @@ public class TitleLoadingScreen : UIScreen
         SetProgress(false);
     }
 
-    /// <summary>Never back, and at most the whole way in a second.</summary>
+    /// <summary>Moves the bar on to the progress of loading: never back, and no faster than from 0 to 100% in a second.</summary>
     public void SetProgress(bool force)
     {
         if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading)

@@ -1,4 +1,4 @@
-/// <summary>Everything that can be said about a circuit. Whoever shows one hangs in the parts that he has room for.</summary>
+/// <summary>Shows facts about a circuit in a page's labels and icons. The page sets only those for which it has room.</summary>
 public class UIHomeScreenCircuitDetails : Component
 {
     public Label trackName, trackLayout, chanceOfRain, climate, trackTip;
@@ -17,7 +17,7 @@ public class UIHomeScreenCircuitDetails : Component
 
     protected override void OnDeactivate() => mCircuit = null;
 
-    /// <summary>What waits there: the weather, and the tyres to choose from.</summary>
+    /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
     public void LayOutDay(Ui facts) => LayOutDay(facts, true);
 
     /// <param name="named">Without their names the tyres fit beside the weather in a narrow column, too.</param>
@@ -45,7 +45,7 @@ public class UIHomeScreenCircuitDetails : Component
         infoButton.Clicked.Wire(OnInfoButton);
     }
 
-    /// <summary>How it usually is there, and how likely it rains.</summary>
+    /// <summary>Lays out the circuit's climate and its chance of rain.</summary>
     public void LayOutWeather(Ui row)
     {
         row.Name(out climate);
@@ -59,8 +59,8 @@ public class UIHomeScreenCircuitDetails : Component
         chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
     }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
 
-    /// <param name="held">The event that races there, with weather and rules of its own.</param>
-    /// <param name="rain">How likely it is where it was chosen.</param>
+    /// <param name="held">The event that races there, with its own weather and rules; null for other races.</param>
+    /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null, int? rain = null)
     {
         if (inCircuit == null) return;
@@ -77,7 +77,7 @@ public class UIHomeScreenCircuitDetails : Component
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset);
-        // Where nobody stops, one set has to do for everything.
+        // Events without pit stops are driven on all-weather tyres.
         int[] compounds = held != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyreIcons.Length; i++)
         {
@@ -103,7 +103,7 @@ public class UIHomeScreenCircuitDetails : Component
     }
 }
 
-/// <summary>A circuit in full: its line over the evening, then weather, tyres and what one should know.</summary>
+/// <summary>Everything about a circuit: its outline, its weather and tyres, its special trait, and a tip.</summary>
 public class TrackInfoDialogBox : UIDialogBox
 {
     public UIHomeScreenCircuitDetails trackInfo;
@@ -131,7 +131,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Body(out var bio, "", Ink.Bone);
         track.trackBio = [bio];
         content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
-        // It would lead here.
+        // This button would only open the same dialog.
         track.infoButton.SetActive(false);
         content.Add(out track.trackTrait).Tall(44);
         content.Row(tip =>
@@ -141,7 +141,7 @@ public class TrackInfoDialogBox : UIDialogBox
         }, 12).Tall(48);
     });
 
-    /// <param name="rain">In per cent, where the weather was chosen.</param>
+    /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
     /// <param name="held">The event that races there.</param>
     public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? held = null)
     {

@@ -95,7 +95,10 @@ public class TravelArrangementsScreen : UIScreen
     }
 }
 
-/// <summary>One of the cars that travel: figures, driver, strategy and qualifying behind tabs, and whether its driver may race.</summary>
+/// <summary>
+/// One of the player's cars before a race: its stats, driver, strategy and
+/// qualifying power on tabs, and its driver's contract if that has run out.
+/// </summary>
 public class UITravelArrangementsDriverWidget : UICarStatsWidget
 {
     public UIStrategy strategy;
@@ -223,7 +226,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     }
 }
 
-/// <summary>A card that can be picked; whoever shows it hears so.</summary>
+/// <summary>A card that can be selected, which then calls the action given to <see cref="Setup"/>.</summary>
 public class TravelArrangeCardSlot : UIElement
 {
     public Toggle toggle;

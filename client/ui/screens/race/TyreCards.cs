@@ -1,7 +1,7 @@
 /// <summary>What a compound can do today on one of the player's cars.</summary>
 public class UITyreEntryFrontend : UIElement
 {
-    /// <summary>Seconds in the whole race.</summary>
+    /// <summary>How many seconds a compound may lose over the whole race before it is marked as wrong for the weather.</summary>
     private const float Harmless = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
@@ -72,7 +72,8 @@ public class UITyreEntryFrontend : UIElement
         tyreSetName.Say(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
-        // The plan looks further ahead than the forecast above it: on a dry track rain tyres want a reason.
+        // The recommendation looks further ahead than the forecast on the page. If
+        // it is a rain tyre although the track is still dry, the text says why.
         var weather = Game.instance.sessionManager.eventDetails.weather;
         _recommended.Say(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, IsTooSlippery(mPlan, mCompound));
@@ -85,7 +86,7 @@ public class UITyreEntryFrontend : UIElement
 
     public static string QualifyingBoost(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
-    /// <summary>It is driven in the wet, or begins dry, without losing much by it.</summary>
+    /// <summary>Whether a compound suits the weather at the start: it is of the recommended kind, or loses little against that.</summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
         plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.LossOf(compound) < Harmless;
 
@@ -163,7 +164,7 @@ public class UIDeckSelectTyreToggle : UIElement
     public void SetRecommended(bool recommended) => icon.recommended.SetActive(recommended);
 }
 
-/// <summary>The compounds that the event allows, to choose one for the car that asked.</summary>
+/// <summary>Lets the player choose one of the race's compounds for the car whose button has opened this.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
     private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
@@ -225,7 +226,7 @@ public class UITyreScreenSelectionWidget : UIElement
         var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2;
         for (var i = 0; i < tyres.Length; i++)
         {
-            // Of two dry compounds the second is the circuit's third.
+            // If there are only two dry compounds, the second slot is hidden, and the third one shows the second compound.
             tyres[i].SetActive(!(two && Options[i] == TyreOption.Second));
             tyres[i].RemoveListener();
             tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == TyreOption.Third ? TyreOption.Second : Options[i]), false);
@@ -248,7 +249,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void InitClose() => StartClose();
 
-    /// <summary>What is chosen by now goes onto the car.</summary>
+    /// <summary>Closes the selection, and puts the selected compound on the car.</summary>
     public void StartClose()
     {
         if (mIsClosing) return;

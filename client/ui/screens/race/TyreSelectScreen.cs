@@ -1,7 +1,7 @@
 /// <summary>On which tyres the two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoice
 {
-    /// <summary>Room below the halves: for the buttons alone, and for the tyres to choose from.</summary>
+    /// <summary>The height below the two cars: for the buttons alone, and for the tyres to choose from.</summary>
     private const float Closed = 96, Open = 248;
 
     public UITyreScreenTyreWidget[] driverTyreWidgets;
@@ -56,7 +56,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         return true;
     }
 
-    /// <summary>The cars make room for the tyres to choose from.</summary>
+    /// <summary>Makes the part with the cars smaller while the player chooses a tyre.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
@@ -64,15 +64,15 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         foreach (var widget in driverTyreWidgets)
         {
             widget.ShowOnlyTyre(open);
-            // The one that comes back with the grid has the tyre in it.
+            // Only until the choice is submitted: the qualifying power that comes with the starting grid already includes the tyres.
             if (!_isSubmitted) widget.ShowPower();
         }
         if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
-        // In the last second it is too late.
+        // Like the button in the top bar, this one is disabled in the last second.
         continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 
-    /// <summary>What stands on the wheels now is what the cars start on.</summary>
+    /// <summary>Submits the tyres that are selected now. The cars start on them.</summary>
     public void SubmitChoices()
     {
         foreach (var widget in driverTyreWidgets) widget.DisableWidget();
@@ -85,7 +85,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     public void SubmitTyreSelection() => SubmitChoices();
 }
 
-/// <summary>One car's half: its driver, the tyre and what it is worth today.</summary>
+/// <summary>One car's half of the page: its driver and strategy, its qualifying power, and the tyres that it starts on.</summary>
 public class UITyreScreenTyreWidget : UIElement
 {
     public UIDriver driver;
@@ -150,7 +150,7 @@ public class UITyreScreenTyreWidget : UIElement
         ShowPower();
     }
 
-    /// <summary>It can come after the page.</summary>
+    /// <summary>Shows the qualifying power, which may only arrive after the page has opened.</summary>
     public void ShowPower()
     {
         var team = Game.instance.player.team;
@@ -159,7 +159,7 @@ public class UITyreScreenTyreWidget : UIElement
         if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
-    /// <summary>While a tyre is chosen the rest makes way for it.</summary>
+    /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>
     public void ShowOnlyTyre(bool only)
     {
         strategy.SetActive(!only);
@@ -176,7 +176,7 @@ public class UITyreScreenTyreWidget : UIElement
     public void DisableWidget()
     {
         tyreSelection.ForceClose();
-        // It leaves its room: the tyre above would jump.
+        // The button becomes invisible but keeps its place; otherwise the tyre above it would move.
         (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (0, false);
     }
 }
@@ -227,7 +227,7 @@ public sealed class ForecastPlate(Ui row)
     }
 }
 
-/// <summary>What the pages before the lights share.</summary>
+/// <summary>What the pages before a race share.</summary>
 public static class PreRace
 {
     public static NavigationBarSettings Bars(bool timer = false, bool title = true) => new()

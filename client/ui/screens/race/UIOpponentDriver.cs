@@ -25,7 +25,7 @@ public class UIOpponentDriver : UIElement
         if (driver != null) Show(DriverFaces.Of(driver), RaceFaces.Of(team, driver));
     }
 
-    /// <summary>Of a team that one meets on a board.</summary>
+    /// <summary>For a driver of a team on a leaderboard.</summary>
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);

@@ -1,4 +1,4 @@
-/// <summary>A driver in a list of standings. A press tells more about him.</summary>
+/// <summary>A driver in a list of standings. A click shows more about him.</summary>
 public class UIPostEventStandingsListEntry : UIElement
 {
     public float alternativeBackingAlpha = .3f;
@@ -52,7 +52,7 @@ public class UIPostEventStandingsListEntry : UIElement
     protected override void OnDeactivate() => mDriverResults = null;
 }
 
-/// <summary>All drivers of a race in their order.</summary>
+/// <summary>All drivers of a race, in the order in which they finished.</summary>
 public class UIPostEventStandingsList : UIElement
 {
     public UIGridList list;

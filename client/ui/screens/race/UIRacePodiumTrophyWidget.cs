@@ -70,7 +70,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyCamera.Focus = Place;
     }
 
-    /// <summary>As near as the whole cup allows.</summary>
+    /// <summary>The camera's distance from the trophy: as near as possible with all of it in the picture.</summary>
     public Vector3 CalculateCameraDistance()
     {
         var (centre, size) = MeasureTarget(trophyPosition);

@@ -78,7 +78,7 @@ public class UIRaceRewardsChampionship : UIElement
         championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
         var ranked = Game.instance.playerRank.IsInEndGame();
-        // Nobody is promoted out of the trial by points.
+        // In the tutorial's championship, points don't lead to a promotion.
         careerObject.SetActive(!ranked && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
         endGamePanel.SetActive(ranked);
         if (ranked) SetupEndGame(rewards);
@@ -86,10 +86,10 @@ public class UIRaceRewardsChampionship : UIElement
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
-    /// <summary>Only the race that has brought it there says so.</summary>
+    /// <summary>Shows that the player has been promoted, but only after the race that has brought him there.</summary>
     private void ShowPromotion()
     {
-        // A rank has to be passed, a class only reached.
+        // The next class is reached with exactly its points, the next rank only with one more.
         var needed = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
         promoted.SetActive(mPreviousPoints < needed && mPreviousPoints + mPointsToAdd >= needed);
         championshipWidget.promotionLabel.SetActive(!promoted.ActiveSelf);
@@ -110,7 +110,7 @@ public class UIRaceRewardsChampionship : UIElement
         mNext.Class = (int)championship.Class - 1;
         promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
-        // After a bad race the number of races would only discourage.
+        // After a race with few points, the number of races until promotion would only discourage the player.
         if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.Say(Texts.PointsToPromotion, missing);
         else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.With(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
@@ -123,7 +123,7 @@ public class UIRaceRewardsChampionship : UIElement
         (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
-        // A place is worth other points here than in the race.
+        // A place brings other points for the rank than in the race, so they are shown here.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);
@@ -131,7 +131,7 @@ public class UIRaceRewardsChampionship : UIElement
         nextRankBadge.Setup(next);
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
         endGameThreshold.Say(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
-        // A class has a page of its own that tells what it pays.
+        // Only a new rank's bonus is shown here. For a new class, the bonus is on a page of its own.
         var place = Game.instance.player.playerChampionshipData;
         var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
             && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;

@@ -27,7 +27,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         if (!Game.IsActive()) return;
         var rewards = PostRaceRewards.GetPostRaceRewards();
         var tournament = Game.instance.tournamentManager;
-        // The last race of a tournament may end after its last day.
+        // A tournament may be over when its last race ends. Its earlier results aren't known any more then.
         var runs = rewards?.TournamentID == tournament.TournamentID;
         List<TournamentRaceResult> today = runs ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
@@ -86,13 +86,13 @@ public class UIRaceRewardsEvents : UIElement
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
 
-        // Whoever had the look already got tokens in its place.
+        // If the player already had the cosmetic item, he got tokens instead.
         string Paid(EventLadderLevel step) =>
             results?.Rewards?.CosmeticItems.Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.LookOf(step.rewardType)}", step.value)) is { Currency: { } tokens }
                 ? EventPrizesDialogBox.Say(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.Say(step.rewardType, step.value);
     }
 
-    /// <summary>Where the place on the board is paid, that is what the points are for.</summary>
+    /// <summary>For events that pay by the place on the leaderboard: shows the player's place there.</summary>
     private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
@@ -110,7 +110,7 @@ public class UIRaceRewardsEvents : UIElement
         AudioManager.instance.rewardingJingle.Play();
     }
 
-    /// <summary>Where points are stars, they lead to the livery in the event's shop.</summary>
+    /// <summary>For events that pay in stars: shows how far the player is from the livery in the event's shop.</summary>
     private void ShowStars(int stars, int won, int price, string livery)
     {
         ladderProgress.SetActive(true);

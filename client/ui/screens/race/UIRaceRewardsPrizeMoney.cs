@@ -7,7 +7,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
     private const float HeadHeight = 88, LineHeight = 70;
 
-    /// <summary>What the lines take that have something to say.</summary>
+    /// <summary>The height with only those lines that are shown for this race.</summary>
     public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.ActiveSelf));
 
     protected override void Layout(Ui ui)

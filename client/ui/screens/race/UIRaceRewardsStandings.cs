@@ -61,7 +61,7 @@ public class UIRaceRewardsStandings : UIElement
         for (var i = 0; i < 2; i++)
         {
             ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.WhoRaced(rewards, i, out var isLent));
-            // Others' drivers learn nothing here.
+            // Drivers whom an event lends gain no experience.
             if (isLent) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
         }
 
@@ -70,7 +70,10 @@ public class UIRaceRewardsStandings : UIElement
         Run(PostRaceRewardsScreen.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
-    /// <summary>Whoever doesn't wait until all is counted takes no sound along. This stands there after every race.</summary>
+    /// <summary>
+    /// Stops the counting sound if the player leaves before everything is counted.
+    /// Other parts of the page play it, too, but this one is there after every race.
+    /// </summary>
     protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
 
     public void ShowPoints(bool points)
@@ -93,7 +96,7 @@ public class UIRaceRewardsStandings : UIElement
             return;
         }
         var gained = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
-        // He may have spent it since.
+        // The player may have spent the driver's experience since the race.
         var before = Math.Max(0, driver.XP - gained);
         driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);

@@ -82,7 +82,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected void Show(int own)
     {
-        // A range of nothing is met by everybody.
+        // If the range is empty, every team counts as good.
         var width = Range.ChampionshipMax - Range.ChampionshipMin;
         var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
         fill.Value = level;

@@ -1,8 +1,6 @@
 using Career;
 
-/// <summary>
-/// Everything that can be said about a championship. Whoever shows one places the parts he wants and hangs them in here.
-/// </summary>
+/// <summary>Shows everything about a championship. A page lays out only the controls that it wants, and assigns them to these fields.</summary>
 public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
@@ -119,12 +117,12 @@ public static class ChampionshipLooks
     public static string Letter(ChampionshipData.ChampionshipClass place) => ChampionshipData.ChampionshipClassLetter[Math.Clamp((int)place, 0, 9)];
     public static string Difficulty(GameEnums.Difficulty difficulty) => Difficulties[Math.Clamp((int)difficulty, 0, 4)];
 
-    /// <summary>What may be driven there.</summary>
+    /// <summary>The text key for the kind of car that a championship allows; empty if it isn't known.</summary>
     public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
     public static VehicleFilter? Filter(ChampionshipData championship) =>
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
-    /// <summary>Money, and passes where there are any.</summary>
+    /// <summary>An amount of money and, if there are any, tokens.</summary>
     public static string Amount(long thousands, int tokens, bool won = false) =>
         tokens < 1 ? GameUtility.Cash(thousands, won) : $"{GameUtility.Cash(thousands, won)}  {UIConstants.TOKEN_ICON} {(won ? "+" : "")}{tokens:N0}";
 

@@ -5,7 +5,7 @@ public abstract class PageIntroduction : FullScreenTooltip
     private const float ComesIn = 1.5f, GoesIn = .2f, LineHigh = 50, Gap = 12;
     private const int Together = 3;
 
-    /// <param name="number">Under which it is remembered that it was read.</param>
+    /// <param name="number">The ID under which the game remembers that the player has read this.</param>
     protected void Say(Ui ui, int number, Action<Ui> sign, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
@@ -30,7 +30,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         animator.Add(Comes, new Motion(ComesIn, (node, t) =>
         {
             node.Rect.Fade = Math.Min(1, t * 8);
-            // Those of the next stages are there when the list comes to them.
+            // Only the lines of the first stage fade in. The others are there when the list scrolls to them.
             var first = Math.Min(read.Count, Together);
             for (var i = 0; i < first; i++) read[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
@@ -50,7 +50,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         }
     }
 
-    /// <summary>Whenever its page is entered.</summary>
+    /// <summary>Call whenever the page opens: shows the introduction if the player hasn't read it yet.</summary>
     public void Offer()
     {
         SetActive(false);

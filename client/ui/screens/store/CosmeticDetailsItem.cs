@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A badge, a banner or a motto out of a bundle, on the light of its rarity.</summary>
+/// <summary>A badge, banner or motto from a bundle, with a glow in the colour of its rarity.</summary>
 public class CosmeticDetailsItem : UIElement
 {
     public LogoSign profile;

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>A badge, a motto or a colour for the team's engine, sold for what tournaments pay.</summary>
+/// <summary>A badge, a motto or a colour for the team's engine, sold for tournament tokens.</summary>
 public class CosmeticWidget : UIElement
 {
     public LogoSign iconImage;
@@ -55,7 +55,7 @@ public class CosmeticWidget : UIElement
         : Game.instance.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
 
     /// <summary>A badge or a motto.</summary>
-    /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
+    /// <param name="bought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
     public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action bought)
     {
         (mCosmeticType, mIsEngineColour) = (type, false);
@@ -64,7 +64,7 @@ public class CosmeticWidget : UIElement
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, bought);
     }
 
-    /// <param name="itemID">The shop's own number of it, by which it is sold.</param>
+    /// <param name="itemID">The id under which the shop sells the colour.</param>
     /// <param name="cosmeticID">The colour.</param>
     public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action bought)
     {
@@ -81,7 +81,7 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
-        // A motto has a name that one pays for, a badge only its picture.
+        // When the player confirms the purchase, a motto is named by its text; a badge has no name.
         var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, what = what, tournamentTokens = cost }, Purchase(), false);
         purchaseButton.title.SetActive(false);
@@ -89,7 +89,7 @@ public class CosmeticWidget : UIElement
         RefreshInteractiveState();
     }
 
-    /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
+    /// <summary>Shows that the shop is being restocked: the old offer is gone, and the new one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         GameUtility.SetActive([purchaseButton.Node, ownedObject, lockedObject], false);
@@ -107,7 +107,7 @@ public class CosmeticWidget : UIElement
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
-    /// <summary>Leads to where it is worn, and puts it on.</summary>
+    /// <summary>Opens the page where the item is used. A badge or motto is put on at once.</summary>
     private void OnUse()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();

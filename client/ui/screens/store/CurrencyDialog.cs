@@ -28,7 +28,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
         backButtons = [close];
     });
 
-    /// <param name="missing">What is lacking for the wish; none when the player only looks.</param>
+    /// <param name="missing">How much the player lacks for a purchase; 0 if he only looks.</param>
     protected void Open(int missing)
     {
         Fill(missing);

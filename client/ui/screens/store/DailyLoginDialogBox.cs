@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Seven small presents in a row. Today's stands out of it; a day that was missed moves nothing.</summary>
+/// <summary>
+/// A row of seven presents, one for each day on which the player opens the
+/// game. Today's is larger. A missed day doesn't change his place in the row.
+/// </summary>
 public class DailyLoginDialogBox : UIDialogBox
 {
     public const int Days = 7;
@@ -53,7 +56,7 @@ public class DailyLoginDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>Below each day what a sponsor adds to it.</summary>
+    /// <summary>Shows below each day what the player gets for watching an advert.</summary>
     private void ShowAds()
     {
         var any = DailyLoginManager.HasAdRewards;
@@ -94,7 +97,7 @@ public class DailyLoginDialogBox : UIDialogBox
         });
     }
 
-    /// <summary>The day keeps its button, without effect, until what it brought has arrived.</summary>
+    /// <summary>Collects today's present. The button stays, disabled, until the present has arrived in the wallet.</summary>
     private void OnClaim(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
@@ -114,8 +117,8 @@ public class DailyLoginDialogBox : UIDialogBox
 }
 
 /// <summary>
-/// A day of the row: its name over its present. Today's is wide and has the button; once that is gone the others share its room. The last one is the
-/// largest of them.
+/// One day of the row: its name above its present. Today's is wide and has the button; once its
+/// present is collected, the other days share the space. The last day is larger than the others.
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {

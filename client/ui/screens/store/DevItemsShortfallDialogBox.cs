@@ -27,7 +27,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Content.Add(out purchaseButton);
     });
 
-    /// <param name="cost">The whole price; what is there of the materials is taken, the rest is bought.</param>
+    /// <param name="cost">The whole price. The player pays with the materials that he has, and buys the missing ones.</param>
     public void Show(int[] needed, Transaction cost, Action? action)
     {
         Open();

@@ -1,12 +1,11 @@
 using Career;
 
-/// <summary>The columns in which what is paid stands, and how their amounts are written.</summary>
+/// <summary>The columns in the list of what is about to be paid, and how amounts are written in them.</summary>
 public static class TransactionColumns
 {
     public const float Money = 128, Wide = 104, Narrow = 58;
     public const int Kinds = (int)DevelopmentItem.Type.Count;
 
-    /// <param name="sign">"+" for gains; what is paid stands without one.</param>
     public static void Write(Label? label, int amount, string icon, bool credit, bool money = false)
     {
         if (label == null) return;
@@ -74,7 +73,7 @@ public class UITransactionEntry : UIElement
     }
 }
 
-/// <summary>Asks once more before something is paid, and counts it down in the wallet.</summary>
+/// <summary>Asks the player to confirm a price, and then counts it down in the wallet.</summary>
 public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry transactionEntry, leftAfterwards;
@@ -82,7 +81,7 @@ public class FinanceDialogBox : UIDialogBox
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
-    /// <summary>Without columns, and what stands before them.</summary>
+    /// <summary>The least width of the dialog, and the width of the names before the columns.</summary>
     private const float UsualWidth = 560, WhatWidth = 210;
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
@@ -132,7 +131,10 @@ public class FinanceDialogBox : UIDialogBox
         return head;
     }
 
-    /// <summary>Takes the place of a question that still stands open, below the wallet: one answer pays for one thing.</summary>
+    /// <summary>
+    /// Asks the player to confirm a transaction. If the dialog is still open for
+    /// another one, that one is dropped, so that one answer pays for one thing only.
+    /// </summary>
     public void Show(Transaction transaction, Action? onConfirm)
     {
         StopPaying();
@@ -173,7 +175,7 @@ public class FinanceDialogBox : UIDialogBox
         for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = sign * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
-    /// <summary>Materials, tournament and everything else each have columns of their own.</summary>
+    /// <summary>Transactions with materials, those in tournament tokens and all others have different columns.</summary>
     private void ShowColumns(Transaction transaction)
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
@@ -196,7 +198,7 @@ public class FinanceDialogBox : UIDialogBox
             if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
-        // An engine's research takes all nine materials.
+        // The dialog grows with its columns, because research for an engine can cost all nine materials.
         var wide = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.ActiveSelf);
         mBox.Rect.Width = Math.Max(UsualWidth, WhatWidth + wide * (TransactionColumns.Wide + 8) + next * (TransactionColumns.Narrow + 8));
     }
@@ -244,7 +246,9 @@ public class FinanceDialogBox : UIDialogBox
         mConfirmAction = null;
     }
 
-    /// <summary>Called to his race while the wallet still counts, the player has paid nothing: neither this nor what he is asked next.</summary>
+    /// <summary>
+    /// If the dialog closes while the price is still being counted down, for example because the player's race begins, nothing is paid.
+    /// </summary>
     protected override void OnDeactivate() => StopPaying();
 
     private void StopPaying()

@@ -1,4 +1,7 @@
-/// <summary>The way to the liveries of the day, with the time until they change. It counts those that nobody has looked at yet.</summary>
+/// <summary>
+/// A button to the liveries of the day, with the time until they change.
+/// Until the player has looked at them, it says how many there are.
+/// </summary>
 public class LiveryStoreDealsWidget : UIElement
 {
     public Button storeButton;
@@ -25,7 +28,7 @@ public class LiveryStoreDealsWidget : UIElement
         storeButton.Clicked.Wire(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
     }
 
-    /// <summary>Whenever its page is entered.</summary>
+    /// <summary>Call whenever the page is entered.</summary>
     public void Setup()
     {
         mLastViewedDayIndex = Preferences.GetInt(PreferenceKeys.LastLiveryStoreIndex, -1);
@@ -39,7 +42,7 @@ public class LiveryStoreDealsWidget : UIElement
         notificationText.Say(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
     }
 
-    /// <summary>The day may turn while its page is open.</summary>
+    /// <summary>A new day with other liveries may begin while the page is open.</summary>
     protected override void OnFrame()
     {
         if (!Game.IsActive() || Services.Current.Clock.UtcNow < countdown.targetTime) return;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The liveries of the day: six cars wait at the foot of the page, and whichever is chosen stands above them. What the
-/// player can drive comes first.
+/// Sells the liveries of the day. They are listed at the bottom, those for the
+/// player's own cars first, and the selected one is shown on its car above them.
 /// </summary>
 public class LiveryStoreScreen : UIScreen
 {
@@ -22,7 +22,7 @@ public class LiveryStoreScreen : UIScreen
     public override bool fadesInOnReturn => true;
     public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(mOpensOn ?? first);
 
-    /// <summary>With the one on the stage that an offer has shown.</summary>
+    /// <summary>Opens the page with this livery selected.</summary>
     public static void OpenAt(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mOpensOn = livery);
 

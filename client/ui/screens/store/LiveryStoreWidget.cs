@@ -46,7 +46,7 @@ public class LiveryStoreWidget : UIElement
         });
     }
 
-    /// <summary>For its first price: money before tokens.</summary>
+    /// <summary>Offers the livery for money or, if it has no price in money, for tokens.</summary>
     public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreWidget> inSelect)
     {
         mOnSelect = inSelect;
@@ -54,8 +54,8 @@ public class LiveryStoreWidget : UIElement
         Fill(inLivery, chosen, inLivery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens);
     }
 
-    /// <summary>For the tokens of the tournament: there it stands alone, with a button of its own.</summary>
-    /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
+    /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
+    /// <param name="bought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
     public void SetupForTournament(LiveryPropertiesEntry inLivery, Action bought)
     {
         mBought = bought;
@@ -98,7 +98,7 @@ public class LiveryStoreWidget : UIElement
     /// <summary>In money, or in tokens where it has no price in money.</summary>
     public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
-    /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
+    /// <summary>Shows that the shop is being restocked: the old offer is gone, and the new one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);
@@ -118,14 +118,17 @@ public class LiveryStoreWidget : UIElement
     public static Transaction CostOf(LiveryPropertiesEntry livery) =>
         new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
-    /// <summary>One of the liveries of the day by itself. Whoever has bought it finds it among them.</summary>
+    /// <summary>Offers one of the liveries of the day by itself. After the purchase, the page with all of them opens.</summary>
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
     {
         Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
         Look = () => LiveryStoreScreen.OpenAt(livery), Press = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
     };
 
-    /// <summary>Whoever shows it hears when it is the player's. It is named once: while he confirms the price, the day may put another one in its place.</summary>
+    /// <summary>
+    /// Buys exactly this livery, although the shop may show another one by the time that the
+    /// player has confirmed the price. Calls <paramref name="bought"/> after the purchase.
+    /// </summary>
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action bought)
     {
         var wanted = new RequestPurchaseLivery { liveryID = livery.ID };

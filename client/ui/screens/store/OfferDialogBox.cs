@@ -7,7 +7,7 @@ public abstract class OfferDialogBox : UIDialogBox
     {
         showFinanceTopBar = goesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
-        // Beside the way out.
+        // Beside the button that closes the dialog.
         new Placed(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
         new Placed(bundleItem.title.Node).Along(40, 20, 24, 120);
         dialog.Close(out var close);
@@ -17,7 +17,7 @@ public abstract class OfferDialogBox : UIDialogBox
     private StoreOffer mShown = new();
     private Func<StoreOffer> mOffer = static () => new();
 
-    /// <param name="offer">What there is to be said of it now.</param>
+    /// <param name="offer">Returns the offer as it is now. Called again when a sale ends.</param>
     public void Show(Func<StoreOffer> offer)
     {
         mOffer = offer;
@@ -25,7 +25,7 @@ public abstract class OfferDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>What is bought or looked at here ends the offer.</summary>
+    /// <summary>Shows the offer. The dialog closes when the player buys it or opens a page to look at it.</summary>
     private void Fill()
     {
         mShown = mOffer();
@@ -40,7 +40,7 @@ public abstract class OfferDialogBox : UIDialogBox
         };
     }
 
-    /// <summary>Nobody is offered what he can't have any more. Behind a sale the thing costs as much as ever.</summary>
+    /// <summary>Closes the dialog when the offer has ended. If only a sale has ended, the usual price is shown.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -1,7 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>An offer that comes by itself. When it goes, the next news has its turn.</summary>
+/// <summary>An offer that the game shows without being asked.</summary>
 public class OpenAppBundleDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() =>

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All nine materials with what the player has of each, and the way to more of them.</summary>
+/// <summary>Shows how much of each of the nine materials the player has, with a button to buy more.</summary>
 public class PartMaterialsDialogBox : UIDialogBox
 {
     public UIHeldMaterial[] devItems;
@@ -33,7 +33,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>A material by its name, as it stands in a list of all.</summary>
+/// <summary>One material in the list of all, with the amount that the player has.</summary>
 public sealed class UIHeldMaterial : UIDevItem
 {
     protected override void Layout(Ui ui)

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>"Yours": what has just been bought or won, large. Amounts fly into the wallet when the player goes on.</summary>
+/// <summary>Shows what the player has just bought or won. When he continues, currencies and materials fly into the wallet.</summary>
 public class PurchaseCompleteDialogBox : UIDialogBox
 {
     public Label itemName;
@@ -35,7 +35,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     private const int Most = 6;
     private const float Height = 524, HeightOfOne = 448;
 
-    /// <param name="name">A text key or words; none says what the largest thing is.</param>
+    /// <param name="name">A text key or a text. If empty, the first thing that was received gives the name.</param>
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mThen, mHasPoppedParticles) = (payout, then, false);
@@ -67,7 +67,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void OnUse()
     {
-        // Whoever has bought a pack in the wardrobe wants the one of it that he has tried on.
+        // If the player bought a pack after trying on one of its liveries, that one is used.
         var tried = (CosmeticType.livery, $"{LiveryScreen.triedOn?.ID}");
         var (type, id) = mPayout.Looks.Contains(tried) ? tried : mPayout.Looks[0];
         mThen = () =>
@@ -80,12 +80,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
-    /// <summary>Whoever leaves has collected.</summary>
+    /// <summary>Leaving the dialog also collects what is in it.</summary>
     protected override Button? wayBack => continueButton;
 
     private void Finish()
     {
-        // A link may have led away meanwhile.
+        // The dialog may have been closed meanwhile, for example by a link to another page.
         if (!IsActive()) return;
         Hide();
         UIManager.instance.RefreshCurrentPage();

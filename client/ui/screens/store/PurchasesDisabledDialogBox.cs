@@ -1,4 +1,4 @@
-/// <summary>Nothing is sold to somebody who waits for a race.</summary>
+/// <summary>Says that the player can't buy anything while he waits for a race.</summary>
 public class PurchasesDisabledDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
@@ -11,7 +11,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 
     public void Show() => Open();
 
-    /// <summary>It says something of the dialog below, and goes with it, unless the page below sells, too.</summary>
+    /// <summary>Call when a dialog that sells something closes. This notice closes, too, unless the page below sells something as well.</summary>
     public static void HideWith()
     {
         var ui = UIManager.instance;

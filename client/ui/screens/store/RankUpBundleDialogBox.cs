@@ -1,4 +1,4 @@
-/// <summary>The offer for a new series, once, when the player has reached it.</summary>
+/// <summary>An offer that the player gets once when he has reached a new series.</summary>
 public class RankUpBundleDialogBox : OpenAppBundleDialogBox
 {
     private static StoreItem? Bundle => StoreShelves.Available(GameEnums.StoreSections.PromotionDeals).FirstOrDefault();

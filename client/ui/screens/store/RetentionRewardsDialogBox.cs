@@ -1,6 +1,6 @@
 /// <summary>
-/// The free reward: what it brings, and either its button or the time until the next one. Below it stand those for sponsors' cards, where
-/// there are any.
+/// The free reward: what it brings, and either the button to collect it or the time
+/// until the next one. Below it are the rewards for watching adverts, if there are any.
 /// </summary>
 public class RetentionRewardsDialogBox : UIDialogBox
 {
@@ -102,7 +102,10 @@ public class RetentionRewardsDialogBox : UIDialogBox
         });
     }
 
-    /// <summary>From elsewhere: who has looked at the next card to its end sees here what it brings, and what comes after it.</summary>
+    /// <summary>
+    /// For other pages: shows the next advert and, if the player watches it
+    /// to the end, opens this dialog with its reward and the advert after it.
+    /// </summary>
     public static void Watch()
     {
         if (Adverts.TryGetNextAdvertRewardDataEntry()?.rewards is not [var reward, ..]) return;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A sponsor's card. It can be left at any time, but only who stays until it ends gets something for it.</summary>
+/// <summary>Shows a sponsor's advert. The player can close it at any time, but only gets a reward if he watches it to the end.</summary>
 public class SponsorCardDialogBox : UIDialogBox
 {
     public SponsorBoard board;
@@ -22,7 +22,7 @@ public class SponsorCardDialogBox : UIDialogBox
         boardButton.Clicked.Wire(() => mOnClick?.Invoke());
     });
 
-    /// <param name="onClosed">Hears whether it was looked at to its end.</param>
+    /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
     public void Show(AdvertCard card, Action onClick, Action<bool> onClosed)
     {
         (mOnClick, mOnClosed, mEndsAt) = (onClick, onClosed, Clock.RealTime + card.seconds);
@@ -46,7 +46,7 @@ public class SponsorCardDialogBox : UIDialogBox
 
     public override void OnBackButton() => Hide();
 
-    /// <summary>However it closes: a game that starts anew closes it, too.</summary>
+    /// <summary>Runs however the dialog is closed, also by a restart of the game.</summary>
     protected override void OnDeactivate()
     {
         base.OnDeactivate();

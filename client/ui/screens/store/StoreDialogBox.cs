@@ -1,4 +1,4 @@
-/// <summary>A thing from the shop wherever it is spoken of.</summary>
+/// <summary>Sells an item of the shop on another page.</summary>
 public class StoreDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() => new StoreScreenBundleItem(item) { Look = null });

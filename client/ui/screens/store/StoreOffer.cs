@@ -10,49 +10,52 @@ public class StoreOffer
     public int Amount = 1;
     public bool Crate, Owned;
 
-    /// <summary>Costs nothing and lies ready.</summary>
+    /// <summary>Whether it is free and can be collected now.</summary>
     public bool Waits;
 
-    /// <summary>What he who learns by it would have then, how much of that is new, and what his next level takes.</summary>
+    /// <summary>
+    /// The experience that a driver would have after the purchase, how much of it is
+    /// new, and how much his next level takes. Null if the offer isn't about experience.
+    /// </summary>
     public (int Total, int Gain, int Most)? Progress;
 
-    /// <summary>The button waits until the player has raced, or has used up some of what he has.</summary>
+    /// <summary>Whether the button is disabled for now, for example until the next free reward.</summary>
     public bool Closed;
     public LiveryPropertiesEntry? Car;
     public BundlePlace Place;
 
-    /// <summary>Shown itself where it is the first thing in it.</summary>
+    /// <summary>The cosmetic item that is the offer's picture; null if it has another one.</summary>
     public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
-    /// <summary>Whom it teaches.</summary>
+    /// <summary>The driver who would gain experience; otherwise null.</summary>
     public DriverFace? Driver;
 
-    /// <summary>None where the button only leads on.</summary>
+    /// <summary>Null if the button only opens another page.</summary>
     public Transaction? Price;
     public Action Press = () => { };
 
-    /// <summary>When it goes. Some do so without a clock.</summary>
+    /// <summary>When the offer ends; null if it stays. <see cref="HasClock"/> says whether the remaining time is shown.</summary>
     public DateTime? Ends;
     public bool HasClock = true;
 
-    /// <summary>When it costs as much as ever again.</summary>
+    /// <summary>When the sale ends and the usual price is back; null without a sale.</summary>
     public DateTime? SaleEnds;
 
-    /// <summary>On its plate: what speaks for it.</summary>
+    /// <summary>A short text on the picture that recommends the offer, such as its discount; otherwise null.</summary>
     public string? Mark;
 
-    /// <summary>Lets the cars of the bundle be looked at first.</summary>
+    /// <summary>Shows the bundle's liveries before the purchase; null if there are none to look at.</summary>
     public Action? Look;
 
-    /// <summary>Leads to where the player puts on what he has of it.</summary>
+    /// <summary>Opens the page where the player can use what he has bought; otherwise null.</summary>
     public Action? Use;
 
     public bool IsOver => !Owned && Ends <= Services.Current.Clock.UtcNow;
     public bool IsSaleOver => SaleEnds <= Services.Current.Clock.UtcNow;
 
-    /// <summary>The first thing in it is on its picture.</summary>
-    /// <param name="amount">Of a currency: from a hundred on a pile lies there.</param>
+    /// <summary>Adds something to the contents. What comes first is also the offer's picture.</summary>
+    /// <param name="amount">The amount of a currency. From 100 on, its icon is a pile.</param>
     protected void Take(RewardFace face, int amount = 0)
     {
         if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (face.Sign, face.Colour, face.Amount);

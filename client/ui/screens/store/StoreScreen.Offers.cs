@@ -1,6 +1,6 @@
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>What stands in each block of the shop.</summary>
+/// <summary>What the shop offers in each of its segments.</summary>
 public partial class StoreScreen
 {
     /// <summary>Things that could be bought since the player came in. One that he has taken stays in its place until he leaves.</summary>
@@ -85,7 +85,7 @@ public partial class StoreScreen
         return offer;
     });
 
-    /// <summary>What costs nothing, with the time until it can be had again.</summary>
+    /// <summary>The free reward, with the time until the next one.</summary>
     private static IEnumerable<StoreOffer> FreeReward()
     {
         var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardFaces.Of).ToList());
@@ -99,7 +99,7 @@ public partial class StoreScreen
         };
     }
 
-    /// <summary>The next of the rewards for looking at sponsors' cards, or the time until they begin again.</summary>
+    /// <summary>The next reward for watching an advert, or the time until there are new ones.</summary>
     private static IEnumerable<StoreOffer> AdReward()
     {
         var cards = Game.instance.retentionRewards.adRewards;

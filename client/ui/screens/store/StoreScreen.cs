@@ -1,6 +1,6 @@
 /// <summary>
-/// The shop: five tabs, each with one lead offer and cards beside it. Everything is paid with what was won on the track. It
-/// changes in place when the day turns or something has been bought.
+/// The shop: five tabs, each with one large offer and smaller cards beside it. Everything is paid with what
+/// the player has won in races. The page is updated when a new day begins or something has been bought.
 /// </summary>
 public partial class StoreScreen : UIScreen
 {
@@ -21,10 +21,10 @@ public partial class StoreScreen : UIScreen
     public ScrollView scrollRect;
     public Label note;
 
-    /// <summary>On the tab with the free reward, as long as it waits.</summary>
+    /// <summary>Marks the tab with the free reward while that can be collected.</summary>
     public Badge freeWaits;
 
-    /// <summary>Where a member fetches his pay.</summary>
+    /// <summary>The card with the player's membership, from which his daily payment flies into the wallet.</summary>
     public Node Membership => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
@@ -33,7 +33,7 @@ public partial class StoreScreen : UIScreen
 
     private List<StoreOffer> mOffers = [];
 
-    /// <summary>What stands large stays there as long as its tab is open.</summary>
+    /// <summary>The title of the large offer, which stays the same as long as its tab is open.</summary>
     private string mLead = "";
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
@@ -65,14 +65,14 @@ public partial class StoreScreen : UIScreen
     public static void OpenWithSegment(StoreSegment segment) => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<StoreScreen>()!.SetOpeningTab(segment));
 
-    /// <summary>From wherever the player is; in the shop only the tab changes.</summary>
+    /// <summary>Opens a segment of the shop from any page. If the shop is already open, only the tab changes.</summary>
     public static void GoTo(StoreSegment segment)
     {
         if (UIManager.instance.currentScreen is StoreScreen shop) shop.ChangeSegment(segment);
         else OpenWithSegment(segment);
     }
 
-    /// <summary>They lie open already.</summary>
+    /// <summary>Opens the shop together with the dialog that offers memberships.</summary>
     public static void OpenWithMemberships() => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
     {
         var shop = UIManager.instance.GetScreen<StoreScreen>()!;
@@ -89,7 +89,7 @@ public partial class StoreScreen : UIScreen
         Refresh();
     }
 
-    /// <summary>Whoever comes back finds the tab that he left.</summary>
+    /// <summary>When the player comes back to the shop, the tab that he left is still open.</summary>
     public override void MarkEnterFromBackButton() => mResetOpeningTab = false;
 
     public override void OnStart()
@@ -137,7 +137,7 @@ public partial class StoreScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The day may turn while somebody stands before the shelves.
+        // A new day may begin while the player is in the shop.
         Game.instance.storeManager.OnUpdate();
         if (mIsStale || Clock.Frame % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
     }
@@ -171,10 +171,10 @@ public partial class StoreScreen : UIScreen
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
     }
 
-    /// <summary>How many steps of the own engine can be finished at once.</summary>
+    /// <summary>The text that says how many research tokens the player has. Each finishes a research step of his own engine at once.</summary>
     public static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokens}");
 
-    /// <summary>In the order of the blocks.</summary>
+    /// <summary>The offers of a tab, in the order of its segments.</summary>
     private List<StoreOffer> OffersOf(StoreSection section) =>
     [
         .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)

@@ -1,7 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>A thing of the catalogue on the shelves: a bundle, a car, or a deal with its clock.</summary>
+/// <summary>The offer for an item in the shop's catalogue: a bundle, a car, or a deal for a limited time.</summary>
 public class StoreScreenBundleItem : StoreOffer
 {
     protected StoreItem Item { get; }
@@ -18,7 +18,7 @@ public class StoreScreenBundleItem : StoreOffer
         };
         Mark = MarkOf(item);
         if (item.section == Sections.PromotionDeals) Ends = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
-        // What is the player's for good doesn't come back tomorrow.
+        // An item that the player owns for good has no end time, because he can't buy it again tomorrow.
         else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         (HasClock, SaleEnds) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
@@ -27,7 +27,7 @@ public class StoreScreenBundleItem : StoreOffer
         if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
     }
 
-    /// <summary>What is taken off its price, and how much more than usual is in it.</summary>
+    /// <summary>The text for an item's discount, and for how much more than usual it contains; null without either.</summary>
     public static string? MarkOf(StoreItem item)
     {
         var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
@@ -35,7 +35,10 @@ public class StoreScreenBundleItem : StoreOffer
         return marks.Any(mark => mark != null) ? string.Join("  ", marks.OfType<string>()) : null;
     }
 
-    /// <summary>As it comes to the player by itself: packs of money wait in the garage then, too.</summary>
+    /// <summary>
+    /// The offer for an item that the game shows without being asked. Packs for
+    /// beginners and for promotions then have a garage as their background.
+    /// </summary>
     public static StoreScreenBundleItem Alone(StoreItem item)
     {
         var offer = new StoreScreenBundleItem(item);
@@ -72,7 +75,9 @@ public class StoreScreenBundleItem : StoreOffer
         ListLooks(CosmeticType.logobackground, bundle.Bg);
     }
 
-    /// <summary>The first one is the offer's picture. A ground without its badge has none.</summary>
+    /// <summary>
+    /// Adds cosmetic items to the contents. The first one is also the offer's picture, unless it is only the background of a badge.
+    /// </summary>
     private void ListLooks(CosmeticType type, List<string>? looks)
     {
         foreach (var look in looks ?? [])
@@ -89,7 +94,7 @@ public class StoreScreenBundleItem : StoreOffer
         : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
         : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (look, _) ? Localisation.Localise(look == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
 
-    /// <summary>Each with its sign, as long as they fit on a line, else the sum of each rarity.</summary>
+    /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
         ? materials.Chunk(3).Select((kinds, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: kinds.Sum()))
         : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
@@ -118,7 +123,7 @@ public class StoreScreenBundleItem : StoreOffer
             Sections.Starter2 => BundlePlace.NightStint,
             Sections.ClassicCar => BundlePlace.Seaside,
             Sections.SixtiesCar => BundlePlace.Meadow,
-            // A row of packs is told apart by what lies in them, not by where they stand.
+            // Packs of a currency stand side by side and differ in their contents, so they have no background.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
             _ => item.bundle is { PT: > 0, MN: > 0 } ? BundlePlace.Garage : item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
         },
@@ -131,7 +136,7 @@ public class StoreScreenBundleItem : StoreOffer
             && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, liveries, LiveryScreen.Mode.Preview);
     }
 
-    /// <summary>"Yours" stands there once the backend has said so.</summary>
+    /// <summary>Buys an item. Once the backend has sold it, a dialog shows what the player has received.</summary>
     public static void Buy(StoreItem item) =>
         Game.instance.storeManager.PurchaseItem(item, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, item.CVN_ID));
 }

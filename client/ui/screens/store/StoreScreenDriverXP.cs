@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A lesson for one of the two drivers: so much experience, and the levels that come of it.</summary>
+/// <summary>Sells experience to one of the team's two drivers, and says how many levels he gains by it.</summary>
 public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
@@ -11,7 +11,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
         else
         {
-            // Whoever has only to take his last levels learns nothing more.
+            // A driver who already has the experience for all remaining levels gains nothing.
             var boost = Closed ? 0 : DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
             Text = Localisation.With(Texts.NewLevels, DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
             if (boost > 0) Text = $"{Localisation.With(Texts.XpGained, boost)}   {Text}";

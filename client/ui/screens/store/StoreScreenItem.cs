@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>An offer of the shop, however large it stands there: the thing itself, how long it stays, and whether the player has it.</summary>
+/// <summary>
+/// What the shop's cards and its large offer have in common: the picture,
+/// how long the offer stays, and whether the player has bought it.
+/// </summary>
 public abstract class StoreScreenOffer : UIElement
 {
     public CarViewImage carRender;
@@ -15,7 +18,7 @@ public abstract class StoreScreenOffer : UIElement
 
     public StoreOffer offer { get; private set; } = new();
 
-    /// <param name="use">Leads on, or to where the player puts on what he has of it.</param>
+    /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
     protected void Wire(Button use)
     {
         use.Clicked.Wire(() => (offer.Use ?? offer.Press)());
@@ -51,7 +54,7 @@ public abstract class StoreScreenOffer : UIElement
     }
 }
 
-/// <summary>A card in the shop. What the player has already grows quiet.</summary>
+/// <summary>A card in the shop. It turns pale once the player has what it offers.</summary>
 public class StoreScreenItem : StoreScreenOffer
 {
     public ShopCard card;
@@ -63,7 +66,7 @@ public class StoreScreenItem : StoreScreenOffer
         ui.Node.Rect.Size = new(224, 270);
         ui.Add(out card).Fill();
         card.button.SetActive(false);
-        // On the ground of its picture, also where the card is as tall as the page.
+        // The car stands on the ground of the card's picture, even if the card is as tall as the page.
         ui.Add(out carRender).Share(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
@@ -82,7 +85,7 @@ public class StoreScreenItem : StoreScreenOffer
         Wire(lookButton);
     }
 
-    /// <summary>On a ground of its own: some pictures are light up there.</summary>
+    /// <summary>The countdown has a dark background, because some pictures are light at the top.</summary>
     private static Placed Clock(Ui ui, Align side) => ui.Row(corner => corner.Row(clock =>
     {
         clock.Icon("clock", 14, Ink.Soft);
@@ -95,11 +98,12 @@ public class StoreScreenItem : StoreScreenOffer
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
-        // The eye has its place where something can be looked at, and "Use" where it can be put on. What was bought for today says when the next one comes.
+        // The time gives way to the button for a closer look or, after the purchase, to
+        // "Use". An offer of the day that has been bought shows when the next one comes.
         timerObject.SetActive(offer is { Ends: not null, HasClock: true, Look: null } and not { Owned: true, Use: not null });
         lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
         waits.Waiting = offer.Waits;
-        // Below stands the price that he has paid.
+        // After the purchase, "Use" is at the top, because the price that the player has paid stays at the bottom.
         if (offer.Owned) new Placed(lookButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
         else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);
         viewButton.SetActive(offer.Look != null && !offer.Owned);
@@ -166,7 +170,8 @@ public class StoreScreenLead : StoreScreenOffer
     {
         Show(shown, picture, mainButton);
         title.Say(offer.Title);
-        // A single thing may stand in the title already. Else what is in it stands below with the same signs.
+        // If the title already names the only thing in the offer, it isn't listed again.
+        // If things are listed, a text that only repeats their icons is left out.
         var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
         text.Say(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
@@ -190,8 +195,8 @@ public class StoreScreenLead : StoreScreenOffer
     }
 
     /// <summary>
-    /// The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks; the same place
-    /// says of everything that it is the player's.
+    /// Gives the picture the height that the list of contents leaves. A car's picture ends higher, because below
+    /// it a line says that the car is only for looks; the same line says of any offer that the player has it.
     /// </summary>
     private void MakeRoom(int lines, bool car, bool owned)
     {
@@ -207,7 +212,7 @@ public class StoreScreenLead : StoreScreenOffer
     }
 }
 
-/// <summary>Who takes a lesson: his face, how good he is and his level.</summary>
+/// <summary>The driver who would gain experience: his face, his rating and his level.</summary>
 public sealed class StoreScreenDriver : UIElement
 {
     public Portrait portrait;
@@ -238,7 +243,7 @@ public sealed class StoreScreenDriver : UIElement
     }
 }
 
-/// <summary>What a lesson brings a driver: all he knows then, beside what his next level takes.</summary>
+/// <summary>The experience that a driver would have after the purchase, and how much his next level takes.</summary>
 public sealed class StoreScreenProgress : UIElement
 {
     public Bar bar;

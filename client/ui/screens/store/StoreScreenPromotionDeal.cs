@@ -1,4 +1,4 @@
-/// <summary>Two days of a good price for whoever has just reached a series. The trophy of the one that he left stands on it.</summary>
+/// <summary>A cheap offer for the two days after the player has reached a new series. Its picture shows the trophy of the previous one.</summary>
 public sealed class StoreScreenPromotionDeal : StoreScreenBundleItem
 {
     public StoreScreenPromotionDeal(StoreItem item) : base(item)

@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>The team's own engine before the packs that finish its research at once, and how many of those it holds.</summary>
+/// <summary>
+/// Shows the team's own engine beside the packs of tokens that finish
+/// its research at once, and how many of these tokens the player has.
+/// </summary>
 public sealed class StoreScreenSectionInstantResearch : UIElement
 {
     public MachineStage customEngine;
@@ -22,7 +25,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         ui.Add(out customTools).AlongFoot(UICustomEngineTools.Height, 12, 12, 4);
     }
 
-    /// <param name="available">There is a pack that it has room for.</param>
+    /// <param name="available">Whether there is a pack to buy; otherwise nothing is shown.</param>
     public void Setup(bool available)
     {
         var engine = available ? Game.instance.customEngineManager.customEngine : null;

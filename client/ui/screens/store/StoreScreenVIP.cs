@@ -1,4 +1,7 @@
-/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one or, while it waits, until his membership ends. One for life has no clock.</summary>
+/// <summary>
+/// Offers memberships to a player who has none. A member collects his daily payment here; the countdown shows when the
+/// next one comes or, while one can be collected, when his membership ends. A lifetime membership has no countdown.
+/// </summary>
 public sealed class StoreScreenVIP : StoreOffer
 {
     private StoreScreenVIP()

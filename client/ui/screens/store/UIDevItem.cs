@@ -10,10 +10,10 @@ public class UIDevItem : UIElement
     [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
     [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
 
-    /// <summary>Round the most precious ones.</summary>
+    /// <summary>A glowing edge around the most precious materials.</summary>
     [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
 
-    /// <summary>From which tier and class on it is found.</summary>
+    /// <summary>The tier and class from which the material can be found.</summary>
     [NotBuilt("A line has no room for it.")] public Label lockedUntilSeries;
     [NotBuilt("A line has no room for it.")] public ClassBadge lockedUntilClass;
 

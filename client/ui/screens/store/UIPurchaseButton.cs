@@ -3,8 +3,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A button that costs something. It says what, shows at once what the player is short of, and leads there when pressed;
-/// the price itself is taken by whoever does the work.
+/// A button with a price. What the player can't afford is red, and a click then opens a dialog
+/// about what he lacks. The button doesn't take the price: the action that it runs does.
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
@@ -17,10 +17,10 @@ public class UIPurchaseButton : UIElement
     public SKColor canAffordCurrency = Theme.Bone, cannotAffordCurrency = Theme.Bad;
     public bool addStaffIcon = true, showZeroStaff, canDisableStaffObject = true, addEventCurrencyIcon = true;
 
-    /// <summary>Materials say how many there are beside how many it takes.</summary>
+    /// <summary>Whether the amount that the player has is shown beside the amount of a material that he needs.</summary>
     public bool showDevItemsOutOf = true;
 
-    /// <summary>Asks once more before it is paid.</summary>
+    /// <summary>Whether the player has to confirm the price.</summary>
     public bool showFinanceDialogBox = true;
 
     private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens, mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
@@ -76,7 +76,7 @@ public class UIPurchaseButton : UIElement
         if (Clock.Frame % 30 == 0 && mTransaction?.byNow != null) Refresh();
     }
 
-    /// <summary>Whoever shows it again sets it up again.</summary>
+    /// <summary>Call <c>Setup</c> when the button is shown again, because it doesn't follow changes while it is hidden.</summary>
     protected override void OnDeactivate()
     {
         if (!Game.IsActive()) return;
@@ -92,7 +92,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    /// <summary>Sells something from the store. Nobody buys while he waits for a race.</summary>
+    /// <summary>Sells an item of the shop. The button is disabled while the player waits for a race.</summary>
     public void Setup(StoreItem item, Action? onCanAfford)
     {
         Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onCanAfford, false);
@@ -150,7 +150,7 @@ public class UIPurchaseButton : UIElement
             mCanAffordDevelopmentItems &= owned >= needed[kind];
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind], apart);
         }
-        // Many materials and the name of what they buy share one row.
+        // Several materials move closer together, because they share one row with the button's text.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMain ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
@@ -163,7 +163,7 @@ public class UIPurchaseButton : UIElement
         else Write(label, $"{sign}\n{Short(needed)}", isEnough);
     }
 
-    /// <summary>Too few are red, where that could be helped.</summary>
+    /// <summary>The amount that the player has; red if it is too small, unless the button is disabled anyway.</summary>
     private string Owned(int amount, bool enough) => enough || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
@@ -174,7 +174,7 @@ public class UIPurchaseButton : UIElement
         return text.ToString();
     }
 
-    /// <summary>The dearest currency comes first; there is room for two.</summary>
+    /// <summary>Shows up to two currencies, the most valuable one first.</summary>
     private void ShowAmounts(Transaction cost)
     {
         var slot = 0;
@@ -192,7 +192,7 @@ public class UIPurchaseButton : UIElement
         }
     }
 
-    /// <summary>Who is led by the hand has been told what he pays for, and by whom.</summary>
+    /// <summary>Whether the tutorial guides the player. It explains each price, so he needn't confirm it.</summary>
     private static bool IsLed => Game.instance.tutorialManager is { isRingFenceMode: true };
 
     private void Write(Label label, string text, bool affordable)
@@ -203,7 +203,7 @@ public class UIPurchaseButton : UIElement
 
     // ---- The press ----
 
-    /// <summary>The first thing that is missing decides where the press leads.</summary>
+    /// <summary>Runs the action if the player can afford it. Otherwise, opens the dialog for the first thing that he lacks.</summary>
     public void OnButton()
     {
         Refresh();
@@ -240,7 +240,7 @@ public class UIPurchaseButton : UIElement
     }
 }
 
-/// <summary>The one thing that a page is for, with its price.</summary>
+/// <summary>The main button of a page or dialog, with a price.</summary>
 public sealed class UIMainPurchaseButton : UIPurchaseButton
 {
     protected override bool IsMain => true;

@@ -21,10 +21,10 @@ public class VIPDialogBox : UIDialogBox
     private static StoreItem? Silver => Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID);
     private static StoreItem? Gold => Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Gold_ID);
 
-    /// <summary>Also those that open in a later tier.</summary>
+    /// <summary>Whether the shop has both memberships, even if the player's tier doesn't unlock them yet.</summary>
     public static bool HasOffers => Silver != null && Gold != null;
 
-    /// <summary>Both memberships as the shop has them; nothing where it has none.</summary>
+    /// <summary>Opens the dialog with both memberships, if the shop has them.</summary>
     public static void ShowOffers()
     {
         if (HasOffers) UIManager.instance.dialogBoxManager.GetDialog<VIPDialogBox>()?.Show(Silver!, Gold!);
@@ -46,7 +46,7 @@ public class VIPDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>A pass in its metal, and below it what it pays.</summary>
+/// <summary>One membership: its pass in silver or gold, and below it what it pays.</summary>
 public class MembershipColumn : UIElement
 {
     public PitPass pass;
@@ -112,7 +112,7 @@ public class MembershipColumn : UIElement
     }
 }
 
-/// <summary>A pass on its band, as people in the pit lane wear it.</summary>
+/// <summary>A pass on a lanyard, as people in the pit lane wear it.</summary>
 public sealed class PitPass : StillPicture
 {
     public ColourGradient Metal { get; set { field = value; Changed(); } }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One figure of a car with its sign.</summary>
+/// <summary>One stat of a car, with its icon.</summary>
 public class UICarStatBar : UIFrontendStatBar
 {
     private Icon _icon = null!;
@@ -56,7 +56,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         var (team, place) = (game.player.team, game.player.playerChampionshipData);
         ShowMain(topSpeed, reliability, car_index);
 
-        // The first tier asks for no more than a quick and sturdy car; the other figures find their room kept.
+        // In the first tier, only speed and reliability matter. The space for the other stats stays free.
         var whole = place.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
         mLaterFigures.SetActive(!whole);

@@ -1,6 +1,6 @@
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
-/// <summary>Waits for the word that a driver has got better, and shows how.</summary>
+/// <summary>Waits until the backend has upgraded a driver, and then shows what has improved.</summary>
 public class CardUpgradeDialogBox : UIDialogBox
 {
     public Node networkHoldStage, Stage2Object, cardObject, driverTraitObject, driverChange, driverNoChange;
@@ -135,7 +135,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         mResult.Play("Upgrade");
     }
 
-    /// <summary>It was refused, and that has been told: back to the driver as he is.</summary>
+    /// <summary>Closes the dialog if the backend has refused the upgrade. The player has already been told why.</summary>
     public void OnUpgradeFailed()
     {
         if (mWaiting) OnContinueButton();

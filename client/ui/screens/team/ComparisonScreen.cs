@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The whole team on one page: drivers, cars and headquarters against the field. For a driver who could be signed it
-/// sets his skills against those of the two who drive.
+/// Compares the team's drivers, cars and headquarters with those of its
+/// championship, or a driver who could be signed with the team's two drivers.
 /// </summary>
 public class ComparisonScreen : UIScreen
 {
@@ -22,7 +22,7 @@ public class ComparisonScreen : UIScreen
     private readonly Node[] _skillAreas = new Node[2];
     private DriverBalanceData? _candidate;
 
-    /// <param name="candidate">Whom the player thinks of signing, if it is about one.</param>
+    /// <param name="candidate">The driver whom the player might sign; null to compare the team.</param>
     public static void Open(DriverBalanceData? candidate = null) => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen, () =>
     {
         if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;

@@ -1,4 +1,4 @@
-/// <summary>Asks once more before a driver's new contract is paid.</summary>
+/// <summary>Asks the player to confirm the cost of a driver's contract before it is paid.</summary>
 public class ConfirmContractPopup : UIDialogBox
 {
     public Label driverName;
@@ -26,7 +26,7 @@ public class ConfirmContractPopup : UIDialogBox
         Input.Focus = purchaseButton.button;
     }
 
-    /// <summary>Whoever asked closes it with the answer.</summary>
+    /// <summary>The dialog stays open until the caller closes it with the backend's answer.</summary>
     private void OnPurchaseButton()
     {
         Wait(true);

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Plays a driver's answer to an offer: he thinks, the bar climbs towards his mark, and he says what he makes of it.</summary>
+/// <summary>
+/// Shows how a driver answers an offer: he considers it, a bar rises towards the mark from which he signs, and he accepts or refuses.
+/// </summary>
 public class ContractNegotiationDialogBox : UIDialogBox
 {
     public enum State { Thinking, Accepted, Rejected, NoDeal }
@@ -70,7 +72,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void AcceptedOffer() => Answered(State.Accepted);
     public void RejectedOffer() => Answered(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
-    /// <summary>The offer never arrived, which has been told by now: back to the terms.</summary>
+    /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already been told.</summary>
     public void FailedOffer()
     {
         mDriver = null;
@@ -131,7 +133,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         else if (mState == State.NoDeal)
         {
             UIManager.instance.OnBackButton();
-            // Whoever talks to him again begins afresh.
+            // The next talks with this driver begin anew.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
             TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;
@@ -140,7 +142,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A current driver, his people, and whether they would be enough for somebody else.</summary>
+/// <summary>One of the team's drivers, how many staff work for him, and whether they would be enough for a new driver in his place.</summary>
 public class UIStaffWarningDriver : UIElement
 {
     public UIDriver driver;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Talks with a driver: the player sets four terms and sends them, the driver says what he makes of them. Whether he
-/// signs is decided elsewhere; this page only shows how far apart both are.
+/// Lets the player negotiate a driver's contract: he sets the terms and offers them, and the driver
+/// accepts or refuses. The backend decides this; the page only shows how far apart the two are.
 /// </summary>
 public class ContractNegotiationScreen : UIScreen
 {
@@ -116,12 +116,12 @@ public class ContractNegotiationScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         myDriversButton.Interactable = false;
-        // Whoever is in the team already keeps his car; a new one may take either.
+        // A driver of the team keeps his car. For a new one this is null, because he can get either car.
         mCarIndex = Team.GetCarIndex(mDriver);
         SetupWidgets();
         SetTerms(LastOffer());
         MoveScale();
-        // Whoever is in the team already has not said yet what he wants.
+        // Talks with a driver of the team only begin now, so the backend has to say what he wants.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
         {
             if (!Node.Active) return;
@@ -155,7 +155,7 @@ public class ContractNegotiationScreen : UIScreen
         staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, OnStaffChanged);
     }
 
-    /// <summary>New terms can be offered; those that he has just refused not again.</summary>
+    /// <summary>Disables the button for terms that the driver has just refused, and when he has no patience left.</summary>
     private void SetContinueButtonActiveOnValueChange()
     {
         var refused = mDriver.dealOffer.Count > 0 && mDriver.dealOfferValue < mDriver.signsFrom
@@ -194,7 +194,7 @@ public class ContractNegotiationScreen : UIScreen
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
     }
 
-    /// <summary>How far apart both are, and what he says to it.</summary>
+    /// <summary>Shows how far the last offer was from what the driver wants, how patient he still is, and what matters to him.</summary>
     private void ShowLastOffer()
     {
         ContractLooks.ShowPatience(patience, mDriver);
@@ -215,7 +215,7 @@ public class ContractNegotiationScreen : UIScreen
 
     private void MoveScale()
     {
-        // Whoever signs anything never has a mark that would have to come down first.
+        // The player's first driver signs any offer, so there is no mark that would have to move down.
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.signsFrom, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
@@ -236,7 +236,10 @@ public class ContractNegotiationScreen : UIScreen
         SetContinueButtonActiveOnValueChange();
     }
 
-    /// <summary>Where the player goes on from: what he offered last, or what is agreed now. With somebody new he begins at the least.</summary>
+    /// <summary>
+    /// The terms with which the page begins: the last offer or, without one,
+    /// the current contract. For a new driver, the lowest pay and staff.
+    /// </summary>
     private DriverContracts.Options LastOffer()
     {
         if (mDriver.dealOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
@@ -285,7 +288,7 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        // It would run on to the offer before.
+        // Otherwise, the animation would still run to the previous offer.
         StopScale();
         dialog.Show(mDriver, Write(Composed));
         offerButton.Interactable = false;
@@ -299,14 +302,14 @@ public class ContractNegotiationScreen : UIScreen
     }
 }
 
-/// <summary>How terms of a contract are written and reckoned.</summary>
+/// <summary>Calculates the terms of a contract, and writes them as text.</summary>
 public static class ContractLooks
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
     public static ContractBalanceData Row(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
 
-    /// <summary>What weighs most with him.</summary>
+    /// <summary>The text for what matters most to the driver.</summary>
     public static string Taste(string driver) => Wants(DriverRules.GetTaste(driver));
 
     public static string Wants(DriverTaste wish) => wish switch
@@ -316,7 +319,7 @@ public static class ContractLooks
         _ => Texts.DriverWantsFreedom,
     };
 
-    /// <summary>Why somebody won't sign, or when he will.</summary>
+    /// <summary>The text that says why a driver won't sign, or after how many races he will talk again.</summary>
     public static string Refusal(DriverInventoryItem driver)
     {
         if (driver.data.Removed) return Localisation.Localise(Texts.DriverRetiresAfterContract);
@@ -325,13 +328,13 @@ public static class ContractLooks
         return Localisation.With(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
     }
 
-    /// <summary>Some drivers are easier on the purse.</summary>
+    /// <summary>What it costs to sign a driver. Some have traits that make this cheaper.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    /// <summary>What he has left stays empty: each offer that he refuses fills a piece.</summary>
+    /// <summary>Shows a driver's patience. Each offer that he refuses fills a segment; the empty ones are what is left.</summary>
     public static void ShowPatience(Segments pips, DriverInventoryItem driver)
     {
         (pips.Count, pips.Filled, pips.Color) = (TotalPatience(driver), TotalPatience(driver) - driver.patience, Theme.Bad);
@@ -356,7 +359,7 @@ public class UIContractScreenSelection : UIElement
     public int index => selection.index;
     public int currentValue => mValues[selection.index];
 
-    /// <summary>An offer from a longer table stands at the end of this one.</summary>
+    /// <summary>The value at an index. One beyond the end gives the last value, because an earlier offer may come from a longer list.</summary>
     public int ValueAt(int index) => mValues[Within(index)];
 
     public void Setup(IReadOnlyList<int> values, Func<int, string> write, Action onChange)
@@ -369,7 +372,7 @@ public class UIContractScreenSelection : UIElement
     private int Within(int index) => Math.Clamp(index, 0, mValues.Count - 1);
 }
 
-/// <summary>How good his car shall be beside the other one.</summary>
+/// <summary>The promised quality of the driver's car, compared with the team's other one.</summary>
 public class UIContractScreenCarQuality : UIContractScreenSelection
 {
     public void Setup(int startingIndex, Action onChange)
@@ -379,7 +382,7 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
     }
 }
 
-/// <summary>One of the current drivers with the people who work for him.</summary>
+/// <summary>One of the team's drivers, and how many staff work for him.</summary>
 public class UIContractStaffWidget : UIElement
 {
     public Label staffNameLabel, staffNumberLabel, overall;
@@ -402,7 +405,7 @@ public class UIContractStaffWidget : UIElement
         }, 12).Fill();
     }
 
-    /// <returns>The staff of his contract; nobody has none.</returns>
+    /// <returns>The number of staff in his contract; 0 without a driver.</returns>
     public int Setup(DriverInventoryItem? driver)
     {
         var staff = driver?.contractDetails?.Staff ?? 0;
@@ -421,7 +424,7 @@ public class UIContractStaffWidget : UIElement
     public void ShowWarning(bool tooFew) => _warning.SetActive(tooFew);
 }
 
-/// <summary>What a driver makes of an offer, 0 to 100, against the mark from which on he signs.</summary>
+/// <summary>Shows how much a driver likes an offer, from 0 to 100, and the mark from which he signs.</summary>
 public sealed class OfferGauge : UIElement
 {
     private const float Low = 16, High = 14, Words = 18;

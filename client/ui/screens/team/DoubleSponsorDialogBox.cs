@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>What a sponsor pays, and twice of it for whoever watches an advert first. Here none are ever shown.</summary>
+/// <summary>
+/// Offers a sponsor's payment, or twice as much for watching an advert. The game never opens it, because it has no adverts for this.
+/// </summary>
 public class DoubleSponsorDialogBox : UIDialogBox
 {
     public UICurrencyPopWidget standardCash, standardTokens, doubleCash, doubleTokens;

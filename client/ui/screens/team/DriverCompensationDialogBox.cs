@@ -15,7 +15,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Collect).Button());
     });
 
-    /// <returns>Whether anybody has left.</returns>
+    /// <returns>Whether drivers have left, so that the dialog is open.</returns>
     public bool Show()
     {
         var game = Game.instance;

@@ -1,9 +1,6 @@
 using Career;
 
-/// <summary>
-/// One driver, large: somebody from the team, somebody who could be approached, or somebody who does not know the team
-/// yet.
-/// </summary>
+/// <summary>Details of one driver: one of the team, one with whom the player can negotiate, or one who isn't unlocked yet.</summary>
 public class DriverDetailsScreen : UIScreen
 {
     public enum State { TeamDriver, OwnedDriver, UnownedDriver }
@@ -49,13 +46,13 @@ public class DriverDetailsScreen : UIScreen
         if (mState == State.OwnedDriver && !InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
     }
 
-    /// <summary>During talks with somebody the player may look at his own drivers.</summary>
+    /// <summary>When the player comes back to this page, it shows the same driver again, although he may have looked at others meanwhile.</summary>
     public override Action Remember()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
         {
-            // Those talks lead back to whoever they were with.
+            // From contract talks, the player comes back to the driver with whom he negotiated.
             if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mDriverInventoryItem, mDriverBalanceData) = subject;
         };
     }
@@ -120,7 +117,7 @@ public class DriverDetailsScreen : UIScreen
                     terms.Add(out contractDetails).Grow(3);
                     terms.Add(out driver.promisedBestCar).Tall(34);
                 }, 0).Grow(3).As(out driver.contractObject);
-                // Once it is over, the ways to another one take their place.
+                // When the contract has run out, the buttons for a new one take the place of its terms.
                 own.Column(talks =>
                 {
                     talks.Column(last =>
@@ -252,7 +249,7 @@ public class DriverDetailsScreen : UIScreen
         if (mState == State.OwnedDriver) SetupApproach(card);
     }
 
-    /// <summary>Somebody from outside is measured against the weaker one of the player's drivers.</summary>
+    /// <summary>Compares a driver from outside the team with the weaker one of the player's drivers.</summary>
     private void CompareWithOwn(int overall, Func<DriverBalanceData.DriverStats, int> skill)
     {
         var team = Game.instance.player.team;
@@ -269,7 +266,7 @@ public class DriverDetailsScreen : UIScreen
         }
     }
 
-    // ---- Somebody to approach ----
+    // ---- Drivers outside the team ----
 
     private void SetupApproach(DriverInventoryItem card)
     {
@@ -285,7 +282,7 @@ public class DriverDetailsScreen : UIScreen
         patienceText.Say(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
-    /// <summary>Afresh, with all the patience that he has.</summary>
+    /// <summary>Begins contract talks with a driver from outside the team, who then has his full patience.</summary>
     private void BeginTalks()
     {
         if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || User.IsDriverInCooldown(card, out _)) return;
@@ -309,7 +306,7 @@ public class DriverDetailsScreen : UIScreen
     }
 }
 
-/// <summary>What changes a driver's skills beside his own training, line by line.</summary>
+/// <summary>Lists what changes a driver's skills apart from his training.</summary>
 public class DriverDetialsScreenModifiers : UIElement
 {
     private const int MostEntries = 12;
@@ -336,7 +333,7 @@ public class DriverDetialsScreenModifiers : UIElement
         }
         else
         {
-            // Outside the team only what happens to him in the world counts.
+            // A driver outside the team only has the temporary traits that he has for all players.
             foreach (var temporary in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
                 if (temporary.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
@@ -374,11 +371,11 @@ public class DriverDetialsScreenModifiers : UIElement
             if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (role, sign * value, stat);
     }
 
-    /// <summary>All that changes one skill of whoever drives a car, in a line.</summary>
+    /// <summary>All that changes one skill of the car's driver, in one line.</summary>
     public static string Of(Car car, DriverStat stat) =>
         string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
 
-    /// <summary>All that changes his skills, a line each: what changes all of them, then skill by skill.</summary>
+    /// <summary>All that changes the skills of the car's driver, one line each: first what changes all of them, then skill by skill.</summary>
     public static string Of(Car car) =>
         string.Join('\n', AllThenEach.Select(stat => (Stat: stat, Changes: ChangesOf(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)

@@ -7,7 +7,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     private const int Skills = (int)DriverStats.Count;
 
-    /// <summary>Until this step of the tutorial a level costs nothing, and the dialog wants it taken.</summary>
+    /// <summary>
+    /// While this step of the tutorial is one of the next ones, a level
+    /// is free, and the player can't close the dialog without taking it.
+    /// </summary>
     private const int tutorialStepId = 320200485, StepsAhead = 10;
 
     public Label title, pointsToSpend;
@@ -139,7 +142,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
         UpgradeCard.RespecDriver(card, (int[])mUpgradeDeltas.Clone(), OnRespecFinished);
     }
 
-    /// <summary>Also when it was refused, which has been told: the card shows what holds.</summary>
+    /// <summary>
+    /// Closes the dialog, also if the backend has refused the change. The
+    /// player has been told why, and the driver's page shows his actual skills.
+    /// </summary>
     private void OnRespecFinished()
     {
         var done = mUpgradeAction;

@@ -131,11 +131,11 @@ public class UIDriverSide : UIElement
         if (place.driver is not { } card) return;
         driver.Setup(card);
 
-        // Somebody who has just signed makes an entrance, once.
+        // A driver who has just signed appears with an animation, once.
         if (card.isNewSigning) mAnimator.Play("SeriesItemReveal");
         card.isNewSigning = false;
 
-        // Who has no contract needs one before he needs a plan.
+        // If the driver has no contract, the buttons for a new one take the place of his strategy.
         var (open, over) = (UIStrategy.AreOpen, card.contractRunOut || driver.wontSignObject.ActiveSelf);
         strategyPanel.SetActive(open && !over);
         strategyButton.SetActive(open);

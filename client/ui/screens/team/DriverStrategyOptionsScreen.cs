@@ -2,8 +2,8 @@ using Career;
 using VoteState = GmaManager.VoteState;
 
 /// <summary>
-/// Every strategy there is. One goes onto the car in view, or the cars exchange theirs. Teams of the top tier also choose
-/// here what shall be banned.
+/// Lists all strategies. The player puts one on the selected car, or swaps those of
+/// the two cars. In the top tier, he also chooses here which one should be banned.
 /// </summary>
 public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 {
@@ -82,7 +82,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
         if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
         base.OnEnter();
-        // Once it is chosen, the way back leads to where the question came from.
+        // After the player has chosen a ban, the back button doesn't lead here again.
         dontAddToBackStack = IsBanning;
         // In the order in which a career opens them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
@@ -95,7 +95,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
-        // On the way back to the calendar the bar has a button of its own there.
+        // If the bar has a button to continue in this corner, the page's own buttons make room for it.
         viewEnginesButton.Node.Parent!.Rect.BottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");

@@ -1,4 +1,4 @@
-/// <summary>Both drivers with their contracts, and why nobody can race when one has run out.</summary>
+/// <summary>Shows both drivers' contracts and, if one has run out, that the team can't race.</summary>
 public class MyDriversDialogBox : UIDialogBox
 {
     public UIDriver[] drivers;
@@ -81,7 +81,10 @@ public class MyDriversDialogBox : UIDialogBox
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
     }
 
-    /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
+    /// <summary>
+    /// Updates the drivers when the player's money changes, because a driver who
+    /// wants new terms accepts the old ones if the player can't afford them.
+    /// </summary>
     protected override void OnActivate()
     {
         base.OnActivate();
@@ -94,7 +97,7 @@ public class MyDriversDialogBox : UIDialogBox
         if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated -= ShowDrivers;
     }
 
-    /// <summary>With the last contract renewed nothing stands in the way any more.</summary>
+    /// <summary>Hides the warning as soon as no driver is out of contract.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -1,4 +1,4 @@
-/// <summary>The team at one look: who works for it and for how long, or the cars they work on.</summary>
+/// <summary>The team at a glance: its drivers, its lead engineer and their contracts or, on the other tab, its cars.</summary>
 public class MyTeamScreen : UIScreen, IHasMode
 {
     public enum Mode { Team, Car }
@@ -134,7 +134,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
-        // Whoever refuses says so on his card; the others are led to what they ask for.
+        // A driver who refuses to sign says so on his card. The button is for the others, and says what they want.
         var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(talks.Length > 0);
         renewButton.Label.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);

@@ -51,7 +51,7 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
     public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
-    /// <summary>While one contract is being paid, the money for it is no longer there for the other.</summary>
+    /// <summary>Updates the buttons to the remaining money, because what pays for one contract isn't there for the other.</summary>
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
@@ -118,7 +118,7 @@ public class UIRenewDriverEntry : UIElement
         mDialog?.Hide();
     }
 
-    /// <summary>Somebody else can drive instead.</summary>
+    /// <summary>Goes to the drivers who could be signed instead.</summary>
     private void OnSwapButton()
     {
         mDialog?.Hide();
@@ -132,7 +132,7 @@ public class UIRenewDriverEntry : UIElement
         renewButton.SetInteractable(money >= card.renewal.money);
     }
 
-    /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
+    /// <summary>Shows how the driver can be kept. One who wants new terms accepts the old ones if the player can't afford them.</summary>
     private void ShowWay(DriverInventoryItem card)
     {
         driver.Setup(card);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A new driver has said yes: whose car does he get? Who walks away here makes him angry.</summary>
+/// <summary>Lets the player choose which of his drivers a new one replaces. If he leaves without signing, the new driver is angry.</summary>
 public class ReplaceStaffScreen : UIScreen
 {
     private const int FirstSigningStepsAhead = 5;
@@ -17,7 +17,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public static void OpenWithDriver(DriverInventoryItem driver)
     {
-        // He may have waited, and others been talked to since.
+        // Sets the terms to which this driver has agreed, because the player may have negotiated with others since.
         if (driver.dealOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
@@ -65,7 +65,7 @@ public class ReplaceStaffScreen : UIScreen
         value = made;
     }
 
-    /// <summary>Whether there are the money and the people for what he has agreed to.</summary>
+    /// <summary>Whether the player has the money and the staff for the terms to which the driver has agreed.</summary>
     public static bool CanSign(DriverInventoryItem driver)
     {
         if (driver.dealOffer.Count < 4) return true;
@@ -101,7 +101,7 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.Say(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.Filled = DriverContracts.GetContractLength();
 
-        // Whoever leaves too few people behind has to stay.
+        // A driver can only be replaced if his staff and the free staff together are enough for the new one.
         var canChoose = CanLeave(0, mStaff) && CanLeave(1, mStaff);
         if (!canChoose) mCarIndex = CanLeave(0, mStaff) ? 0 : 1;
         string[] places = canChoose ? ["1/2", "2/2"] : ["1/1"];
@@ -111,7 +111,7 @@ public class ReplaceStaffScreen : UIScreen
         SetupDriverToReplace();
     }
 
-    /// <summary>Whose contract is over, or sooner over.</summary>
+    /// <summary>The car of the driver whose contract has run out or ends first.</summary>
     private static int LeavesFirst(DriverInventoryItem? first, DriverInventoryItem? second)
     {
         if (first is not { contractRaceCount: >= 1 }) return 0;
@@ -132,7 +132,7 @@ public class ReplaceStaffScreen : UIScreen
 
     private void HireDriver()
     {
-        // He waits, and the player may have spent since what he had then.
+        // The player may have spent his money or staff since the driver agreed.
         var dialogs = UIManager.instance.dialogBoxManager;
         if (mCost - Game.instance.financeManager.money is > 0 and var missing)
         {
@@ -161,7 +161,7 @@ public class ReplaceStaffScreen : UIScreen
             TeamNews.About(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
-        // The very first one is told by whoever was signed, with the mood in the team.
+        // The post about the player's first signing comes from the new driver himself, and shows the mood in the team.
         var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(mood.traits, false);
         TeamNews.About(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
@@ -182,7 +182,7 @@ public class ReplaceStaffScreen : UIScreen
     }
 }
 
-/// <summary>Who comes or who goes, with his skills.</summary>
+/// <summary>The driver who joins or the one who leaves, with his skills.</summary>
 public class UIReplaceDriver : UIElement
 {
     public UIDriver driver;
@@ -223,7 +223,7 @@ public class UIReplaceDriver : UIElement
         ShowSkills(card, null);
     }
 
-    /// <summary>What he does better than another one, and what he doesn't.</summary>
+    /// <summary>Shows by how much the driver is better or worse than another one.</summary>
     public void CompareWith(DriverInventoryItem? other)
     {
         if (_card == null || other == null) return;
@@ -232,7 +232,9 @@ public class UIReplaceDriver : UIElement
         ShowSkills(_card, other);
     }
 
-    /// <summary>By himself an arrow marks what his traits change, as everywhere; figures are left to the comparison.</summary>
+    /// <summary>
+    /// Without another driver, arrows mark the skills that traits change, as on other pages. With one, figures show the difference.
+    /// </summary>
     private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? other)
     {
         for (var i = 0; i < driver.driverStats.Length; i++)

@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using Sorts = ScoutingScreen.Sorts;
 
-/// <summary>The drivers the player could sign: those who are interested, or all there are.</summary>
+/// <summary>Lists the drivers that the player can sign: only those interested in the team, or all.</summary>
 public class ScoutingScreen : UIScreen
 {
     public enum Sorts { Name, Overall, Quality, Patience, UnlocksAt, XP, Count }
@@ -10,18 +10,18 @@ public class ScoutingScreen : UIScreen
 
     /// <summary>A column that drivers can be sorted by.</summary>
     /// <param name="Left">Where the column begins in each row.</param>
-    /// <param name="Figure">What is compared. Drivers whom the team has met have a card.</param>
+    /// <param name="Figure">The number by which drivers are sorted. The card is null if the team hasn't met the driver yet.</param>
     public sealed record Column(string Head, float Left, bool Ascending, Func<DriverBalanceData, DriverInventoryItem?, int> Figure);
 
     public static readonly Dictionary<Sorts, Column> Columns = new()
     {
-        // Drivers with equal figures stand by name.
+        // All drivers get the same number, and are therefore sorted by name.
         [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
         [Sorts.Overall] = new(Texts.Overall, 246, true, (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
         [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
         [Sorts.Patience] = new(Texts.Patience, 456, true, (_, card) => card?.patience ?? -1),
         [Sorts.UnlocksAt] = new(Texts.Status, 624, true, (driver, _) => driver.UnlockSeries * 10 - driver.UnlockClass),
-        // Of those who hold no card, nobody has any experience.
+        // Drivers without a card have no experience.
         [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
@@ -81,7 +81,7 @@ public class ScoutingScreen : UIScreen
         osaList.SetItems(Sorted(interestedToggle.On ? interested.Select(card => card.data) : all));
     }
 
-    /// <summary>The other list begins with its own first driver, also where the last one stands in both.</summary>
+    /// <summary>Selects the first driver of the other list, even if the selected one is in both.</summary>
     private void OnToggle(bool on)
     {
         if (!on) return;
@@ -89,14 +89,17 @@ public class ScoutingScreen : UIScreen
         Sort();
     }
 
-    /// <summary>Another order begins at its own top.</summary>
+    /// <summary>Sorts the list again, and scrolls to its top.</summary>
     public void Sort()
     {
         osaList.ScrollToTop();
         Refresh();
     }
 
-    /// <summary>Drivers with equal figures stand by name, from Z to A only where that is what was asked for.</summary>
+    /// <summary>
+    /// Sorts drivers by the selected column. Those with the same number are
+    /// sorted by name, from Z to A only if the player has asked for that.
+    /// </summary>
     private IEnumerable<DriverBalanceData> Sorted(IEnumerable<DriverBalanceData> drivers)
     {
         var order = Array.Find(tableSortToggles, head => head.toggle.On)!;
@@ -108,7 +111,7 @@ public class ScoutingScreen : UIScreen
     }
 }
 
-/// <summary>A column's head: a press sorts by it, the next one the other way round.</summary>
+/// <summary>A column's head. A click sorts by it, another one in the opposite order.</summary>
 public class UIScoutingScreenTableSort : UIElement
 {
     public Toggle toggle;
@@ -148,16 +151,19 @@ public class UIScoutingScreenTableSort : UIElement
     }
 }
 
-/// <summary>The rows of the scouting screen. Whoever is pointed at is shown beside the list, a press opens his page.</summary>
+/// <summary>The list of drivers. The one below the mouse is shown beside the list; a click opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
     private DriverBalanceData? _selected;
     private Control? _focus;
 
-    /// <summary>Where the mouse lay when the keyboard moved on: until it moves, what lies below it is no choice.</summary>
+    /// <summary>The position of the mouse when the keyboard last moved the focus. Until the mouse moves, the row below it isn't selected.</summary>
     private Vector2 _mouse;
 
-    /// <summary>Nor is what a list that scrolls carries past below it.</summary>
+    /// <summary>
+    /// For how many seconds the list has to stand still before the mouse selects
+    /// a row; otherwise, scrolling would select every row that passes below it.
+    /// </summary>
     private const float Rest = .15f;
     private Vector2 _offset;
     private float _rested;
@@ -171,7 +177,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         row.toggle.SetQuietly(item == _selected);
     }
 
-    /// <summary>Whoever has just come may have pressed where a row lies now.</summary>
+    /// <summary>The player may have opened this page by a click at this place, so the row below the mouse isn't selected until it moves.</summary>
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
@@ -326,7 +332,7 @@ public class UIDriverSearchEntry : UIElement
     }
 }
 
-/// <summary>The driver who is pointed at: face, six skills, the lasting trait and what he cares for.</summary>
+/// <summary>The selected driver: his face, his six skills, his permanent trait, and what matters to him in a contract.</summary>
 public class UIScoutingDetail : UIElement
 {
     public DriverHead head;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Two companies offer themselves; one pays money, the other tokens.</summary>
+/// <summary>Lets the player choose one of two sponsors. One pays more money, the other more tokens.</summary>
 public class SponsorSelectDialogBox : UIDialogBox
 {
     public SponsorSelectOption[] options;

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The sponsors, one after the other: sign, race, collect. The one whose turn it is has the page; a strip says who has paid and who comes later.</summary>
+/// <summary>
+/// Shows the sponsors, who come one after another: the player signs one, races, and
+/// collects the payment. Icons show which ones have paid and which are still to come.
+/// </summary>
 public class SponsorsScreen : UIScreen
 {
     private const int MostTiers = 6;
@@ -82,13 +85,13 @@ public class SponsorsScreen : UIScreen
         mTurn.Say(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
     }
 
-    /// <summary>What came back replaces what was known.</summary>
+    /// <summary>Stores the sponsors' new state from the backend's answer, and updates the page.</summary>
     public static void Keep(SponsorPlayerData sponsorData)
     {
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
         screen.Refresh();
-        // The car beside the offers wears the new name at once, and none that has paid.
+        // The car on the page shows the new sponsor's name at once, and no longer that of one who has paid.
         screen.stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 }
@@ -99,7 +102,7 @@ public static class SponsorPay
     public static int Money(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
     public static int Tokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
 
-    /// <summary>It comes in a case, which lies open once his time is over.</summary>
+    /// <summary>The colour of the case that stands for a sponsor's payment. It is open once the payment is due.</summary>
     public static SKColor CaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
@@ -122,7 +125,7 @@ public class SponsorObjectiveWidget : UIElement
 
     public bool isCollecting { get; private set; }
 
-    /// <summary>His sign in the strip of all.</summary>
+    /// <summary>The sponsor's icon in the row of all sponsors.</summary>
     public Icon Step { get; set; } = null!;
 
     protected override void Layout(Ui ui)
@@ -141,7 +144,7 @@ public class SponsorObjectiveWidget : UIElement
                 collectPaddockReward.currencyAmount.Horizontal = Align.End;
                 collectCashReward.currencyAmount.Style = Cut.Title with { Size = 36 };
 
-                // Millions, in the higher tiers.
+                // The text can shrink, because sponsors pay millions in the higher tiers.
                 new Placed(collectCashReward.currencyAmount.Node).Shrinks(20);
                 collectPaddockReward.currencyAmount.Style = Cut.NameL;
             }, 8).Tall(48).As(out rewards);
@@ -204,7 +207,7 @@ public class SponsorObjectiveWidget : UIElement
         collectBtn.Interactable = true;
         mWaits.SetActive(inState == State.InProgress);
 
-        // Without a board yet, what it is about stands in its place.
+        // As long as no sponsor has been chosen, a text stands in place of his board.
         var asks = inState == State.Ready;
         mBoard.SetActive(!asks);
         mSign.SetActive(asks);
@@ -229,7 +232,7 @@ public class SponsorObjectiveWidget : UIElement
     private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
         offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), waits: true);
 
-    /// <summary>There are no adverts, so nobody is asked whether he wants twice the money for one.</summary>
+    /// <summary>Whether the player can watch an advert to get twice the payment. Always false, because there are no adverts for this.</summary>
     public static bool CanWatchAd => false;
 
     private void OnCollect()
@@ -252,7 +255,7 @@ public class SponsorObjectiveWidget : UIElement
             if (cash.Node.ActiveSelf) cash.PopParticles(Next);
             if (!tokens.Node.ActiveSelf && !cash.Node.ActiveSelf) Next();
 
-            // The one that has run out first takes the other with it: that is a few frames behind at most.
+            // Runs once, when the first of the two animations has ended. The other one is only a few frames behind.
             void Next()
             {
                 if (paid) return;
@@ -266,7 +269,7 @@ public class SponsorObjectiveWidget : UIElement
 /// <summary>A sponsor's board, as it stands along the circuits.</summary>
 public sealed class SponsorBoard : StillPicture
 {
-    /// <summary>None where nobody has signed yet.</summary>
+    /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
     public int Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = -1;
 
     protected override void Paint(SKCanvas canvas, SKRect box)

@@ -1,4 +1,4 @@
-/// <summary>Tells a team that has come far enough that companies would pay for a place on its cars.</summary>
+/// <summary>Tells the player that his team can have sponsors now.</summary>
 public class SponsorsUnlockedDialogBox : UIDialogBox
 {
     private const int Boards = 4;

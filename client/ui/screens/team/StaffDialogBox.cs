@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Who of the player's people is free, and what the others are doing.</summary>
+/// <summary>Shows how many of the team's staff are free, and what the others are working on.</summary>
 public class StaffDialogBox : UIDialogBox
 {
     public enum State { InsufficientStaff, Overview }
@@ -38,7 +38,7 @@ public class StaffDialogBox : UIDialogBox
         continueButton!.SetActive(Headquarters.IsOpen);
     }
 
-    /// <summary>Somebody may get free meanwhile.</summary>
+    /// <summary>Staff may become free while the dialog is open.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();
@@ -70,7 +70,7 @@ public class StaffDialogBox : UIDialogBox
     }
 }
 
-/// <summary>Who of the factory's people works on what.</summary>
+/// <summary>Lists what the factory's staff are working on, and how many of them on each task.</summary>
 public static class AssignedStaff
 {
     /// <summary>Both drivers, a project, a part of each kind and an own engine.</summary>

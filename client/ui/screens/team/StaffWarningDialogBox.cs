@@ -1,4 +1,4 @@
-/// <summary>An offer needs more people than are free: whose place could the new driver take?</summary>
+/// <summary>Warns that an offer promises more staff than are free, and says which of the team's drivers the new one could replace.</summary>
 public class StaffWarningDialogBox : UIDialogBox
 {
     public Label freeStaff, staffOffered, explanationText;

@@ -1,4 +1,4 @@
-/// <summary>The strategies that the player has, and what each is good for. They are changed where a car is in view.</summary>
+/// <summary>Shows the player's strategies, and what each is good for. He can only change them on pages that show a car.</summary>
 public class StrategyOverviewScreen : UIScreen
 {
     public StrategyOverviewList strategies;

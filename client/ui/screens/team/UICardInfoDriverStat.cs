@@ -41,7 +41,7 @@ public class UICardInfoDriverStat : UIElement
         upgradeButton.Clicked.Wire(OnUpgradeButton);
     }
 
-    /// <summary>Skills count from what the driver brought when all points are placed anew.</summary>
+    /// <summary>When all points are distributed anew, the skill begins at the driver's original value.</summary>
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
         var skill = (DriverStats)driver_stat;
@@ -57,7 +57,7 @@ public class UICardInfoDriverStat : UIElement
         Begin(driver_stat, brought, brought);
     }
 
-    /// <summary>What counts beside the training, such as a trait.</summary>
+    /// <summary>Shows what else changes the skill, such as a trait.</summary>
     private void ShowBonus(int bonus)
     {
         bonusText.SetActive(bonus != 0);
@@ -111,7 +111,7 @@ public class UICardInfoDriverStat : UIElement
     }
 }
 
-/// <summary>What has been trained of all that could be, one piece per point, with what is being added in amber.</summary>
+/// <summary>A bar with one segment for each point that can be trained. Trained points are filled, and those that are being added are amber.</summary>
 public class UpgradeFill : UIElement
 {
     private const int MostDivides = 60;
@@ -120,7 +120,7 @@ public class UpgradeFill : UIElement
     private float mGained;
     private readonly AnimatedFloat mLerp = new();
 
-    /// <summary>Pieces that are shown.</summary>
+    /// <summary>The number of segments.</summary>
     public int divides { get; private set; } = MostDivides;
     public float FillAmount { get; private set; }
     public SKColor Colour { get; set; } = Theme.Bone;
@@ -143,7 +143,7 @@ public class UpgradeFill : UIElement
         };
     }
 
-    /// <param name="gained">So much of what is filled is new.</param>
+    /// <param name="gained">How many of the filled segments are new.</param>
     public void Setup(int room, int filled, int gained = 0)
     {
         divides = Math.Min(MostDivides, Math.Max(room, 0));
@@ -187,7 +187,7 @@ public class UpgradeFill : UIElement
     }
 }
 
-/// <summary>One pip for each point between what a driver brought and 100; those that he has by now are lit.</summary>
+/// <summary>One pip for each point between a driver's original value and 100. Those that he has gained are lit.</summary>
 public class UpgradePips : UIElement
 {
     public Segments pips;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A strategy in the row of a driver's skill. It doesn't grow, so it has neither a figure nor a button for more.</summary>
+/// <summary>Shows a strategy in the same way as a driver's skill. Strategies can't be improved, so there is neither a value nor a button.</summary>
 public class UICardInfoManagementStat : UICardInfoDriverStat
 {
     public void Setup(StrategyInventoryItem card)

@@ -2,8 +2,8 @@ using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// Everything that can be said about a driver. Whoever shows one places the parts he wants and hangs them in here; the
-/// rest is left out. It shows a moment: what the card itself starts draws it again when it is done.
+/// Shows facts about a driver in a page's labels, pictures and buttons. The page sets only those that it wants.
+/// Call <c>Setup</c> again when the driver has changed; actions that these buttons start do so themselves.
 /// </summary>
 public class UIDriver : Component
 {
@@ -11,7 +11,7 @@ public class UIDriver : Component
         rarity, overall, contractRacesRemaining, wontSignDetailsText;
     public Flag flag;
 
-    /// <summary>The picture in whichever form the place has room for.</summary>
+    /// <summary>The driver's picture in four forms. A page sets the one for which it has room.</summary>
     public PersonLook person;
     public HeadPicture head;
     public FieldLook sky;
@@ -50,7 +50,7 @@ public class UIDriver : Component
         firstName.Plain = lastName.Plain = true;
     }
 
-    /// <summary>Once the parts hang in their places.</summary>
+    /// <summary>Call once the buttons are set.</summary>
     public void Wire()
     {
         levelUpButton?.Clicked.Wire(OnLevelUp);
@@ -117,7 +117,7 @@ public class UIDriver : Component
         else levelUpText?.Say(Texts.ToTopLevel);
     }
 
-    /// <returns>Whether he may level up: nobody does without a contract.</returns>
+    /// <returns>Whether the driver can level up, which he can't without a contract.</returns>
     private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
         var length = driver.contractLength;
@@ -196,7 +196,7 @@ public class UIDriver : Component
         GameUtility.SetActive(temporaryTraitContainer, false);
     }
 
-    /// <summary>Cards name the last place where they are still locked; people want to know the first where they are not.</summary>
+    /// <summary>The first series and class in which a card is unlocked. The card's data names the last one in which it is still locked.</summary>
     public static (int Series, int Class) FirstPlaceOpen(int series, int championshipClass)
     {
         const int none = (int)ChampionshipData.ChampionshipClass.Count;
@@ -242,7 +242,9 @@ public class UIDriver : Component
 
 public static class DriverFaces
 {
-    /// <summary>A card's face: what he can do now, in his team's colours. Its quality is the one he came with.</summary>
+    /// <summary>
+    /// What pages show of a driver's card: his current skills, in his team's colours. The quality is still the card's original one.
+    /// </summary>
     public static DriverFace Of(DriverInventoryItem driver)
     {
         var face = DriverFace.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
@@ -266,7 +268,7 @@ public class UIDriverContractDetails : UIElement
         ui.Fact(out carQuality, Texts.Car).Grow();
     }
 
-    /// <summary>What was agreed. Without a contract the car is like the other and he costs nothing.</summary>
+    /// <summary>Shows the agreed terms. Without a contract, both cars are equal and the driver costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
@@ -276,7 +278,7 @@ public class UIDriverContractDetails : UIElement
     }
 }
 
-/// <summary>The same side by side.</summary>
+/// <summary>The terms of a driver's contract, side by side.</summary>
 public class UIDriverContractLine : UIDriverContractDetails
 {
     protected override void Layout(Ui ui) => ui.Row(row =>
@@ -298,7 +300,7 @@ public class UIDriverContractLine : UIDriverContractDetails
     }
 }
 
-/// <summary>Whether the promise of the better car is kept. Two cars alike keep it.</summary>
+/// <summary>Shows whether a driver has the better car that his contract promises. Two equal cars are enough.</summary>
 public class UIPromisedBestCar : UIElement
 {
     public Node hasBestCar, doesntHaveBestCar;
@@ -306,12 +308,12 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Words(Texts.PromisedBestCar).Grow();
-        // On the light behind a car red letters would get lost.
+        // These texts have a background, because red letters couldn't be read on the light behind a car.
         row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
         row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
     }).Fill();
 
-    /// <summary>To whoever drives it.</summary>
+    /// <summary>Shows the promise to the driver of this car.</summary>
     public void Setup(Team team, int car_index)
     {
         if (team.GetCar(car_index).driver is { } driver) Setup(driver, team, car_index);
@@ -327,7 +329,7 @@ public class UIPromisedBestCar : UIElement
     }
 }
 
-/// <summary>One of the player's drivers with the engine behind him.</summary>
+/// <summary>One of the player's drivers, with his car's engine.</summary>
 public class UIFrontendDriverWidget : UIElement
 {
     public Label fullName, lastName, overallRating, topSpeed;

@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// What can be said about an engineer. Whoever shows one places the parts he wants and hangs them in here, as with drivers.
+/// Shows facts about an engineer in a page's labels and pictures. As
+/// with <see cref="UIDriver"/>, the page sets only those that it wants.
 /// </summary>
 public class UIEngineer : Component
 {
@@ -10,7 +11,7 @@ public class UIEngineer : Component
     public Flag flag;
     public Node contractExpired;
     public Label[] stats = [];
-    /// <summary>How far he is above or below somebody else: overall, then skill by skill.</summary>
+    /// <summary>By how much he is better or worse than another engineer: overall, then skill by skill.</summary>
     public Label[] gains = [];
     public HeadPicture head;
     public PlateLook ovrBackground;
@@ -20,7 +21,7 @@ public class UIEngineer : Component
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    /// <summary>Face, name, skills and rating in one line; what he brings beside them and his contract in the next.</summary>
+    /// <summary>Lays out the engineer's face, name, skills and rating in one line, and his bonus and contract in the next.</summary>
     public void Lay(Ui ui)
     {
         ui.Row(who =>
@@ -48,7 +49,7 @@ public class UIEngineer : Component
         LayContract(ui);
     }
 
-    /// <summary>Larger, before the colours of the team.</summary>
+    /// <summary>Lays out a large portrait in front of the team's colours, with the engineer's rating and name.</summary>
     /// <param name="tall">How high the place is.</param>
     public void LayHead(Ui head, float tall = 200)
     {
@@ -66,7 +67,7 @@ public class UIEngineer : Component
     public const float RowHeight = 116;
     private const float Rating = 408, FirstSkill = 532, SkillWide = 122;
 
-    /// <summary>What stands in the columns of <see cref="LayRow"/>.</summary>
+    /// <summary>Lays out the heads of the columns in <see cref="LayRow"/>.</summary>
     public static void LayHeads(Ui heads)
     {
         heads.Text(out _, Texts.Overall, Cut.NameS, Ink.Soft).At(Rating, 0, SkillWide, 18).Shrinks(12);
@@ -81,7 +82,7 @@ public class UIEngineer : Component
         }
     }
 
-    /// <summary>One line of a table: face, name and what he brings; rating and skills in columns.</summary>
+    /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
     public void LayRow(Ui row)
     {
         (stats, gains) = (new Label[3], new Label[4]);
@@ -114,7 +115,7 @@ public class UIEngineer : Component
         }
     }
 
-    /// <summary>What he brings beside his skills, and how long he stays.</summary>
+    /// <summary>Lays out the engineer's bonus, and how long his contract lasts.</summary>
     public void LayContract(Ui ui)
     {
         ui.Row(bonus =>
@@ -154,9 +155,9 @@ public class UIEngineer : Component
     {
         if (engineer == null) return;
         var (person, isLead, longest) = (engineer.profileData, engineer == Factory.engineerManager.engineer, Factory.bonuses.GetEngineerContractRaces());
-        // Whoever applies signs for as long as the factory offers when he is hired.
+        // An applicant has no contract yet, so this shows the length that the factory would offer him now.
         var races = isLead ? engineer.contractRaces : longest;
-        // Whoever applies hasn't the place yet.
+        // An applicant isn't the lead engineer yet.
         role?.SetActive(isLead);
         role?.Say(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());
@@ -178,7 +179,7 @@ public class UIEngineer : Component
         }
         racesRemainingText?.Say(Texts.ContractRacesLeft, races);
         if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
-        // In the first tier his contract doesn't run.
+        // In the first tier, the engineer's contract doesn't run out.
         var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
         GameUtility.SetActive(racesRemainingText, runs);
         GameUtility.SetActive(racesRemaningSlider, runs);

@@ -1,7 +1,7 @@
 using Career;
 using BanType = GmaManager.BanType;
 
-/// <summary>The face of a strategy: a picture, its name, what it does, and for how long it is banned.</summary>
+/// <summary>Shows a strategy: its picture, its name, what it does, and whether it is banned.</summary>
 public class UIStrategy : UIElement
 {
     public Label title, description, tip;
@@ -14,7 +14,7 @@ public class UIStrategy : UIElement
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static GmaManager Bans => Game.instance.gmaManager;
 
-    /// <summary>Newcomers race without choosing one.</summary>
+    /// <summary>Whether the player's tier has unlocked strategies. Before that, he races without choosing one.</summary>
     public static bool AreOpen => Place.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(Ui ui)
@@ -31,7 +31,7 @@ public class UIStrategy : UIElement
         Ban(ui).Right(8, 8, 86, 24);
     }
 
-    /// <summary>Beside a small picture there is room for the words.</summary>
+    /// <summary>Makes the picture narrower, so that there is room for the text beside it.</summary>
     public void Narrow()
     {
         image.Node.Rect.AlongLeft(48);
@@ -51,7 +51,7 @@ public class UIStrategy : UIElement
         if (item.data is { } data) Setup(data, false);
     }
 
-    /// <param name="preventBlocking">Shows it as it is, banned or not: to choose what shall be banned.</param>
+    /// <param name="preventBlocking">Whether the strategy is shown without its ban, because the player chooses here what should be banned.</param>
     public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
     {
         if (item.trait is { } trait) Show(trait, item.UnlockSeries);
@@ -60,8 +60,8 @@ public class UIStrategy : UIElement
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
     }
 
-    /// <summary>Without a word of bans.</summary>
-    /// <param name="series">That opens it.</param>
+    /// <summary>Shows a strategy without saying whether it is banned.</summary>
+    /// <param name="series">The series that unlocks the strategy.</param>
     public void Show(BaseTrait trait, int series)
     {
         title?.Say(trait.name);
@@ -70,7 +70,7 @@ public class UIStrategy : UIElement
         if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
     }
 
-    /// <summary>The week's bans can change while somebody looks on.</summary>
+    /// <summary>Called when the week's bans have changed while the strategy is on screen.</summary>
     protected virtual void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
 
     protected override void OnFrame()
@@ -80,7 +80,10 @@ public class UIStrategy : UIElement
     }
 }
 
-/// <summary>A strategy in the list: onto this car, from the other one, or not open yet.</summary>
+/// <summary>
+/// A strategy in the list. The player can put it on the selected car or swap
+/// it with the other car's; while it is locked, the row says what unlocks it.
+/// </summary>
 public class UIStrategyOption : UIStrategy
 {
     public Button selectButton, swapButton, banButton;
@@ -94,7 +97,7 @@ public class UIStrategyOption : UIStrategy
     private Node mBeside = null!;
     private bool mBanState;
 
-    /// <summary>None while it is locked.</summary>
+    /// <summary>Null while the strategy is locked.</summary>
     public string? strategyID => mItem?.itemId;
 
     protected override void Layout(Ui ui)
@@ -153,7 +156,7 @@ public class UIStrategyOption : UIStrategy
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
-        // It can be made ready for a race that allows it, but not while one is entered that doesn't.
+        // The player can put a banned strategy on a car for a race that allows it, but not while he waits for a race that doesn't.
         var waitsForOther = Game.instance.raceQueueManager.waitsFor is { } mode && mode != GameModes.PlayWithFriends;
         bannedButtonObject.SetActive(!mBanState && waitsForOther && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
         Setup(item, mBanState);
@@ -176,9 +179,9 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(selectedObjects, here);
         GameUtility.SetActive(otherDriverObjects, there);
         selectButton.SetActive(strategyID != null && !mBanState && !here && !there && !bannedButtonObject.ActiveSelf);
-        // "On this car" takes more room than a button, and so does the mark of what shall be banned.
+        // This text makes room for what is to its right: "On this car" is wider than a button, and a strategy chosen for a ban also has a mark.
         mBeside.Rect.TopRight(here ? 204 : mBanState ? 170 : 154, 0, 170, 66);
-        // Whoever bans what his own cars use does so with open eyes.
+        // When the player chooses a ban, the row also says which of his own drivers uses the strategy.
         var named = here ? null : user?.driver;
         otherDriverName.SetActive(named != null);
         if (named != null) otherDriverName.Text = named.lastName;

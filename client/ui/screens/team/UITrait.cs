@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A trait: what it is called, what it does, and how likely it grows with the next level.</summary>
+/// <summary>A trait: its name, what it does, and how likely it is to improve with the driver's next level.</summary>
 public class UITrait : UIElement
 {
     public Icon traitIcon;
@@ -36,7 +36,7 @@ public class UITrait : UIElement
     }, 2);
 
     /// <param name="inLevel">Counted from 1.</param>
-    /// <param name="next_driver_level">Below 0 where nothing can grow.</param>
+    /// <param name="next_driver_level">The driver's next level; below 0 if the trait can't improve.</param>
     public virtual void Setup(BaseTrait inTrait, int inLevel, int next_driver_level)
     {
         traitName.Say(inTrait.name);
@@ -99,7 +99,7 @@ public class UITemporaryTrait : UITrait
     }
 }
 
-/// <summary>A trait as a sign alone; a lock lies over one that is not open yet.</summary>
+/// <summary>The icon of a trait, or a lock if the trait isn't unlocked yet.</summary>
 public class UITraitIcon : UIElement
 {
     public Icon logo;
@@ -121,7 +121,7 @@ public class UITraitIcon : UIElement
     }
 }
 
-/// <summary>A trait in words: what it is called, and in its colour what it does.</summary>
+/// <summary>A trait as text: its name and, in green or red, what it does.</summary>
 public class UIEditDeckTraitInfo : UIElement
 {
     public Label traitName, traitDescription;

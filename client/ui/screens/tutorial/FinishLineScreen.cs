@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The own car comes home; after the scripted race with the one that it has been fighting.</summary>
+/// <summary>The player's car crosses the finish line; after the scripted race, together with its rival.</summary>
 public class FinishLineScreen : UIScreen
 {
     private const float Slide = 1400, ArrivesAfter = .9f;

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
-    /// <summary>Once round takes so long.</summary>
+    /// <summary>How long the car takes for one full turn.</summary>
     private const float TurnSeconds = .9f;
 
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
@@ -76,13 +76,13 @@ public class TutorialChooseCarScreen : UIScreen
         }
         stage.Open(Livery(mCurrentOption));
         ShowCurrentLivery();
-        // The first race is next, and others drive other cars there.
+        // Other teams have other cars, which are needed for the first race after this page.
         FrontendCarDisplay.PreloadVehicles();
     }
 
     private static LiveryPropertiesEntry? Livery(int choice) => CarRenderManager.instance.GetLivery(liverySelection[choice]);
 
-    /// <summary>As the backend will have it after the choice.</summary>
+    /// <summary>Gives the player the cars and liveries that the backend will give him after his choice.</summary>
     private static void OwnStartingCars()
     {
         var owned = Player.vehicleOwnership;

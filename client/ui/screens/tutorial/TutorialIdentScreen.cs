@@ -1,7 +1,10 @@
-/// <summary>A car and its music for a few seconds, before a newcomer chooses his own. The first race begins at once instead.</summary>
+/// <summary>
+/// Shows a car and plays its music for a few seconds, before a new player chooses
+/// his own. The game doesn't open this page, so that he can begin at once.
+/// </summary>
 public class TutorialIdentScreen : UIScreen
 {
-    /// <summary>The car that the card shows.</summary>
+    /// <summary>The ID of the car that is shown.</summary>
     private const int Vehicle = 2;
 
     public CarStage stage;

@@ -42,7 +42,7 @@ public class TutorialPodiumScreen : UIScreen
         AudioManager.instance.applause.Play();
     }
 
-    /// <summary>In the first race the player comes third; whoever wins stands there after any other.</summary>
+    /// <summary>After the first race, shows the player in third place; after any other one, the winner.</summary>
     private void SetupCards(RaceResultDriverEntry[] first)
     {
         winnerPodiumEntry.SetActive(!IsFirstRace);
@@ -68,6 +68,6 @@ public class TutorialPodiumScreen : UIScreen
         CarRenderManager.instance.Disable();
     }
 
-    /// <summary>Only the step on this page leads on.</summary>
+    /// <summary>Only the tutorial step on this page leads on.</summary>
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
 }
