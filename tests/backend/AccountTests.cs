@@ -4,7 +4,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>Who a player is for others, and how he proves it elsewhere.</summary>
+/// <summary>A player's account: his name, picture and recovery key, and what stays when he begins a new career.</summary>
 public class AccountTests
 {
     private static string Picture(int width, int height, int length = 200)
@@ -28,12 +28,13 @@ public class AccountTests
             Assert.Throws<AskFailed>(() => career.Ask(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
 
-        // Who begins anew still knows that he is seen.
+        // A new career keeps both the link and the choice whether the picture is shown.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
 
-        // When his yes is lost, as it once was then, he isn't seen any more.
+        // Without the player's consent his picture is hidden, whether he withdraws
+        // it or it gets lost: earlier versions forgot it when he began a new career.
         foreach (var end in (Action[])[() => career.Ask(new LinkProfileRequest(false)), Forget])
         {
             career.Ask(new LinkProfileRequest(true, small));
@@ -65,7 +66,7 @@ public class AccountTests
         bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
     }
 
-    /// <summary>The game may be closed before it has changed its cars.</summary>
+    /// <summary>The game is told at each start, because it may have been closed before it removed the card.</summary>
     [Fact]
     public void A_card_that_is_no_longer_open_is_told_of_until_it_is_off_the_car()
     {
@@ -94,7 +95,7 @@ public class AccountTests
         }
     }
 
-    /// <summary>Not before his friend has come somewhere: else one founds teams for the pay.</summary>
+    /// <summary>The reward comes only once the friend's team has got somewhere, otherwise players would found teams just for that.</summary>
     [Fact]
     public void Whoever_brings_a_friend_is_told_and_paid_once()
     {
@@ -138,7 +139,7 @@ public class AccountTests
     public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
     {
         using var career = new TestCareer();
-        // It has one already, but nobody chose it.
+        // A new team already has a name, but its player hasn't chosen it.
         Assert.NotEmpty(career.Login.Payload.Profile.DisplayName!);
         var tokens = career.Tokens;
         foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
@@ -158,13 +159,13 @@ public class AccountTests
         career.Restart();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
 
-        // Whoever begins anew is asked for a name by his lessons.
+        // In a new career the lessons ask for a name, which is free.
         career.Call(server => server.ResetProgress());
         career.Ask(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
-        // The next one costs something again, though the lessons go on.
+        // The next name costs something again, even during the lessons.
         career.Ask(new UpdateDisplayNameRequest("Day Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
@@ -175,13 +176,13 @@ public class AccountTests
     {
         using var career = new TestCareer();
         career.Server.Change(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
-        // Nor does it help to come back to the first one, or to begin anew.
+        // Each new name can be reported again, even by the same players: also a name that was hidden before, and one in a new career.
         string? ticket = null;
         foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
             if (isAnew) career.Call(server => server.ResetProgress());
             career.Ask(new UpdateDisplayNameRequest(name));
-            // The lessons don't ask for anything.
+            // In a new career the first name is free.
             if (!isAnew) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
@@ -195,7 +196,7 @@ public class AccountTests
                 });
             }
             Assert.True(IsHidden());
-            // Nor is it read in a room of friends.
+            // Friends in a room don't see the name, either.
             Assert.Equal(TeamNames.InPlaceOf(career.Login.PlayerId), ((PlayerProfile)career.Server.Handle(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
@@ -212,7 +213,7 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
         {
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
-            // Newcomers complain in vain.
+            // Reports by newcomers don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
             career.Arrange(call => NewAccount.Season(call, 1));
@@ -223,7 +224,7 @@ public class AccountTests
         Assert.Equal(1, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
-        // He still sees how he voted; others learn of neither.
+        // The player still sees how he voted. Others see neither that nor how often a name was reported.
         Assert.Equal(1, career.Ask(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
         foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
         {

@@ -5,7 +5,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Players, and whoever pretends to be one, may ask for anything in any order. The server grants it or says no.</summary>
+/// <summary>Sends any request in any order, as a changed game could. The server must grant or refuse each one.</summary>
 public class AnyWishTests
 {
     [Theory]
@@ -37,7 +37,7 @@ public class AnyWishTests
             BackendError? failure = null;
             career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), answer => reply = answer, error => failure = error);
             career.Backend.Update();
-            // Broken text in place of a person or a result is refused as such, and so are people who don't exist and names that nobody can read.
+            // Some errors are refusals, too: of malformed arguments, unknown players and invalid names.
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();

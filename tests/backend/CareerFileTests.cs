@@ -4,7 +4,7 @@ using ServiceTool;
 
 namespace Tests;
 
-/// <summary>What happens to the file with the careers, and what brings them back.</summary>
+/// <summary>The file with the careers: its copies and backups, and how damage is repaired.</summary>
 public class CareerFileTests
 {
     public CareerFileTests() => Assert.SkipWhen(TestCareer.IsOnPostgres, "The database looks after its files itself.");
@@ -22,7 +22,7 @@ public class CareerFileTests
     public void Nobody_is_kept_out_because_the_career_cannot_be_copied()
     {
         using var career = new TestCareer();
-        // It can neither be written nor deleted: so does Windows answer while a virus scanner looks into it.
+        // A folder in place of the new copy can neither be written nor deleted, like a file on Windows while a virus scanner reads it.
         var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerCopies.Name(0)}.new"));
         career.Restart();
         held.Delete();
@@ -63,7 +63,7 @@ public class CareerFileTests
         career.Restart();
         for (var i = 0; i < 60; i++) career.Server.Change(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
-        // It was killed, so the last copy is older than that.
+        // A killed process makes no copy at its end, so the newest one is from before the payment.
         File.Move(Path.Combine(career.Folder, CareerCopies.Name(1)), Path.Combine(career.Folder, CareerCopies.Name(0)), overwrite: true);
         using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
@@ -126,7 +126,7 @@ public class CareerFileTests
             {
                 BadPage.Write(server, folder);
                 clock.Ring();
-                // It can't be deleted: so does Windows answer while another program reads it.
+                // A folder in place of a damaged file can't be deleted, like a file on Windows while another program reads it.
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
             }
         }
@@ -184,7 +184,7 @@ public class CareerFileTests
         career.Race(1, 2);
     }
 
-    /// <summary>The database finds nothing wrong with any of these.</summary>
+    /// <summary>After each of these changes the database is still valid, but the game can't read the record.</summary>
     [Theory]
     [InlineData("UPDATE data SET value = substr(value, 1, 40) WHERE key = 'Headquarters' AND player = $1")]
     [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]
@@ -204,12 +204,12 @@ public class CareerFileTests
         }
         career.Damage(damage);
 
-        // The file is closed and opened more often than there are copies.
+        // There are more restarts than copies, because each restart may replace one.
         for (var i = 0; i < 4; i++)
         {
             career.Restart();
             Assert.Equal(i < 2 ? 1 : null, career.Login.RestoredHours);
-            // The first answer gets lost.
+            // The first login isn't confirmed, as if its answer had got lost.
             if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
             Assert.Equal((money, 1), (career.Money, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
@@ -221,7 +221,7 @@ public class CareerFileTests
         career.Log.Clear();
     }
 
-    /// <summary>Its timers run when they are told to.</summary>
+    /// <summary>A clock that only moves by hand. Its timer runs when <see cref="Ring"/> is called.</summary>
     private sealed class HandClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
@@ -256,7 +256,7 @@ public class CareerFileTests
                 if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
-        // The last one was made when it stopped; before it, those of the last day and of midnight.
+        // The newest copy was made when the storage was closed, the next one in the last hour, and the oldest in the last hour of the day before.
         Assert.Equal([80, 80, 62], Enumerable.Range(0, 3).Select(Careers));
         Directory.Delete(folder, recursive: true);
 
@@ -281,7 +281,7 @@ public class CareerFileTests
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
             login = (LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!;
-            // SQLite notes down what it has found out, in a table that nobody else may make.
+            // This adds an internal table that only SQLite itself can create, so the backup has to leave it out.
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backup);
             Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
@@ -293,7 +293,7 @@ public class CareerFileTests
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
-            // A game that is still open shows what it had.
+            // The session has ended, because a game that is still open shows the state from before.
             Assert.Equal(BackendErrorCode.NotLoggedIn, server.Handle(new GetInventoryRequest(), ref ticket).Error?.Code);
             Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
         }
@@ -318,7 +318,7 @@ public class CareerFileTests
         Assert.InRange(career.Query(SetAside), 10, 300);
         career.Log.Clear();
 
-        // They are the player's all the same: he can read them, and they go with him.
+        // The records that were set aside still belong to the player: he can export them, and they are deleted with his account.
         Assert.Contains("[\"Team\",\"\"]", career.Raw(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
@@ -326,7 +326,7 @@ public class CareerFileTests
         Assert.Equal(0, career.Query(SetAside));
     }
 
-    /// <summary>Names were once told apart by their accents.</summary>
+    /// <summary>In earlier versions, names could differ by their accents only.</summary>
     [Fact]
     public void A_career_of_an_earlier_version_opens_and_everybody_keeps_his_name()
     {

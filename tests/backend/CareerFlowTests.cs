@@ -23,14 +23,14 @@ public class CareerFlowTests
         Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
     }
 
-    /// <summary>The page shows these two.</summary>
+    /// <summary>The two cars that a newcomer can choose from, and their liveries.</summary>
     [Theory]
     [InlineData(0, 39)]
     [InlineData(1, 149)]
     public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
     {
         using var career = new TestCareer();
-        // Whoever skips the lessons has the same ones, also in an older career: no shop sells them.
+        // A player who has skipped the lessons gets the same cars at the next start, even in an older career, because no shop sells them.
         career.Arrange(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
         career.Restart();
         var founded = career.Data<VehicleOwnership>("LiveriesOwned");
@@ -77,7 +77,7 @@ public class CareerFlowTests
     public void A_race_pays_once_however_often_it_is_settled()
     {
         using var career = new TestCareer();
-        // A member wins something extra, which is told apart from what everybody wins.
+        // A member wins extra materials, which the result lists separately.
         career.Arrange(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);

@@ -6,8 +6,8 @@ using Career;
 namespace Tests;
 
 /// <summary>
-/// Everything that the content refers to by number or name, and where that has to stand. Places are written as
-/// <c>file path[].to.value</c>; several fields of one entry joined by + are one name, and * stands for any step.
+/// Finds references in the content to things that don't exist, and texts that nothing shows. Places are written as
+/// <c>file path[].to.value</c>. Several fields of an entry, joined by +, make one name; * stands for any property.
 /// </summary>
 public sealed partial class ContentLint(string root)
 {
@@ -97,7 +97,7 @@ public sealed partial class ContentLint(string root)
 
     private static bool IsSum(string prize) => Enum.Parse<EventRewardType>(prize[..prize.IndexOf('+')]) is EventRewardType.Cash or EventRewardType.PaddockTokens;
 
-    /// <summary>What an event pays follows a table of its kind.</summary>
+    /// <summary>The tables of event prizes, as kind and ID.</summary>
     private HashSet<string> EventTables() =>
     [
         .. Of(EventRewardStructureType.Ladder, Names($"{Events}LadderRewards[].id")),
@@ -108,8 +108,8 @@ public sealed partial class ContentLint(string root)
     private const int OwnTexts = 20_000_000;
 
     /// <summary>
-    /// Texts that neither code nor content names, a line each. News and posts are chosen by what they are about; keys with lower
-    /// numbers are also known to what is published after the game.
+    /// One line for each text that neither code nor content names. News and posts are left out, because they are chosen
+    /// by their topic, and so are keys up to <see cref="OwnTexts"/>, because data that is published later may use them.
     /// </summary>
     public IEnumerable<string> UnseenTexts()
     {
@@ -131,10 +131,10 @@ public sealed partial class ContentLint(string root)
     [GeneratedRegex(@"\w+")]
     private static partial Regex Word { get; }
 
-    /// <summary>"Cards-Trait_overtake" is drawn from the icon "overtake".</summary>
+    /// <summary>The icon with which a sprite is drawn: "overtake" for "Cards-Trait_overtake".</summary>
     private static string Picture(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
 
-    /// <summary>Rewards name a cosmetic when they are one, and nothing when they are money or materials.</summary>
+    /// <summary>All possible rewards, as type and item. Only cosmetics name an item; money and materials don't.</summary>
     private static HashSet<string> Prizes(HashSet<string> logos, HashSet<string> mottos, HashSet<string> banners)
     {
         var all = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
@@ -192,7 +192,7 @@ public sealed partial class ContentLint(string root)
         }
     }
 
-    /// <summary>All values of a file, each with its entry, the way there without numbers, and its line.</summary>
+    /// <summary>All values of a file, each with its entry, its path without indices, and its line.</summary>
     private List<Leaf> Read(string file)
     {
         if (_files.TryGetValue(file, out var leaves)) return leaves;
@@ -200,7 +200,7 @@ public sealed partial class ContentLint(string root)
         var bytes = File.ReadAllBytes(file);
         var (line, counted) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        // The way to the value that comes next: names, and for lists how many values they had so far.
+        // The path to the next value: names, and for each list how many values it had so far.
         var way = new Stack<(string Name, bool List, int Count)>();
         var property = "";
         while (reader.Read())
@@ -222,7 +222,7 @@ public sealed partial class ContentLint(string root)
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
                     if (reader.TokenType == JsonTokenType.Null) break;
-                    // A plain list belongs to the entry that holds it.
+                    // The values of a plain list belong to the entry that contains the list.
                     var steps = way.Reverse().Select(step => step.Name).Skip(1).ToList();
                     if (inList && steps.Count > 0)
                     {

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The career starts on its authored tables. Whatever is missing or leads nowhere is named, all at once.</summary>
+/// <summary>Checks the content files of the career. Everything that is missing or refers to nothing is reported at once.</summary>
 public class ContentTests
 {
     private static readonly CareerContent Content = new();
@@ -59,7 +59,7 @@ public class ContentTests
             .Select(key => $"title data lacks {key}")
             .Concat(Numbers.Except(Content.Numbers.Keys).Select(name => $"BalanceData lacks {name}"))
             .Concat(Lists.Except(Content.Lists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
-        // A version that isn't listed is told to update.
+        // A game whose version isn't listed tells its player to update.
         Assert.Contains("2024.1.0", Json.Read<Dictionary<string, VersionData>>(title["VersionData"]).Keys);
     }
 
@@ -77,7 +77,7 @@ public class ContentTests
     [Fact]
     public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
-    /// <summary>What lies above the range of its series is no faster there, so an upgrade would be paid for nothing.</summary>
+    /// <summary>Performance above the range of a series makes a car no faster there, so players would pay for upgrades that do nothing.</summary>
     [Fact]
     public void The_best_car_that_can_be_built_in_a_series_is_within_its_range() => Assert.All(Content.Ladder.Series, series =>
     {
@@ -102,7 +102,7 @@ public class ContentTests
         });
     });
 
-    /// <summary>With every step of their trees.</summary>
+    /// <summary>The engines that players build themselves, with all upgrades.</summary>
     private static IEnumerable<EngineBalanceData> OwnEngines()
     {
         var steps = Json.ReadFile<CustomEngineBonus[]>(ContentFolder.Path("titledata", "CustomEngineBonuses.json")).ToDictionary(step => step.ID);
@@ -113,7 +113,10 @@ public class ContentTests
         }
     }
 
-    /// <summary>A lap more or less turns the answer, so a changed lap time or race length can make all circuits the same.</summary>
+    /// <summary>
+    /// One lap more or less can change which tyres are best, so a changed
+    /// lap time or race length could give all circuits the same answer.
+    /// </summary>
     [Fact]
     public void In_the_first_two_series_the_best_tyres_differ_and_have_a_rival()
     {
@@ -123,7 +126,7 @@ public class ContentTests
         Assert.InRange(races.CountBy(race => race[0].Tyres).Max(answer => answer.Value), 1, 0.4 * races.Length);
         Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
-        // All pairs of dry tyres with what they cost in a race of one stop, the best first.
+        // All pairs of dry tyres, with the time that they lose in a race with one stop; the best first.
         static (string Tyres, float Cost)[] Answers(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
             DesignData.instance.LoadBalanceData(SimContent.CreateConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));

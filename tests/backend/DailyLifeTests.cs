@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>What turns with the day, the week and the tournament.</summary>
+/// <summary>What changes with the day and the week: rewards, leagues, boards and bans.</summary>
 public class DailyLifeTests
 {
     [Fact]
@@ -32,14 +32,14 @@ public class DailyLifeTests
         using var career = new TestCareer();
         var published = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
         int[] given = [0, 2, 5];
-        // One of them has a sponsor's present below it.
+        // The last of these days also has a sponsor's reward.
         var presents = given.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
             .Select(static present => $$"""{ "dayIndex": {{present.Day}}, "path": {{present.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
         File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", presents)}}] } }""");
         career.Publish(Path.GetDirectoryName(published)!);
         foreach (var day in given.Concat(given))
         {
-            // Nor do days without a sponsor's present keep the one of the last given day from whoever has reached it.
+            // Days without a sponsor's reward are skipped, too.
             var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((day, 5), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
@@ -116,7 +116,7 @@ public class DailyLifeTests
     [Fact]
     public void A_vote_brings_followers_and_can_turn_the_ban()
     {
-        // A week in which the computer teams' followers are almost at one.
+        // A week in which the votes of the computer teams' followers are almost equal, so that one player decides.
         var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
             .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.Followers);
         var (forA, forB) = GoverningBody.Votes(week);
@@ -145,7 +145,7 @@ public class DailyLifeTests
 
         Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
 
-        // The pick for the week after doesn't lift it.
+        // Choosing a ban for the next week doesn't lift this week's.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
         var (now, next) = (Schedule(career).T7BanEvents[0], Schedule(career).T7BanEvents[1]);
         Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId).BannedStratId));

@@ -36,7 +36,7 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         GoTo(career, held => held.isEventCurrencyPayment);
         var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
-        // Nor does anybody enter a race of tomorrow, or one that is about to start.
+        // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var late in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
             career.Clock.Hold(late);
@@ -47,11 +47,11 @@ public class EventRaceTests
         career.Clock.Hold(end.AddMinutes(2));
         var result = Finish(career, plan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
-        // It is none of the career's races, nor of the week's.
+        // The race counts neither in the career's statistics nor in the week's.
         career.Arrange(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
         Assert.Equal(47, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
-        // Six weeks later the same event is held again: nothing has run out, and its board is empty.
+        // Six weeks later the same event is held again: the player still has his stars, and the board is empty.
         GoTo(career, held => held.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
         Assert.Equal(0, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
@@ -93,7 +93,7 @@ public class EventRaceTests
         Assert.Equal(DilemmaFunctions.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
-    /// <summary>When the event comes again, tokens take the place of the looks that it gave.</summary>
+    /// <summary>When the event is held again, players get tokens in place of the looks that they already have.</summary>
     [Fact]
     public void A_ladder_pays_each_step_once_with_tokens_and_looks()
     {
@@ -104,7 +104,7 @@ public class EventRaceTests
             career.Arrange(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions.Current(call);    // pays for the last one before the tokens are counted
+                SeasonPassFunctions.Current(call);    // pays what the last season pass still owed, before the tokens are counted
             });
             var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
             var (tokens, fees) = (career.Tokens, 0);
@@ -146,12 +146,12 @@ public class EventRaceTests
         Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
     }
 
-    /// <summary>Lent teams win almost by themselves: there the place on the board pays, when all is over.</summary>
+    /// <summary>With a lent team, players win almost every race, so such events pay for the place on the board at their end.</summary>
     [Fact]
     public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()
     {
         using var career = new TestCareer();
-        // The car that it began with, in the second tier.
+        // A team that has only just reached the second series, with its first cars.
         career.Arrange(call => call.Place.Series = EventClock.FirstSeries);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
@@ -167,13 +167,13 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Running, 0), (Now(career).state, Now(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.Refused(server => server.Championship_PayForRace(Entry)));
 
-            // The choice holds, though he raced with his own team meanwhile.
+            // The choice still holds the next time, even if the player has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.Arrange(call => EventFunctions.CheckTeam(call, new()));
             var plan = Enter(career);
             career.Arrange(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.LentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
-            // Nobody of this series comes near the star in the lent car.
+            // With the star driver of the lent team, the player's team is the strongest.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
             Finish(career, plan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
@@ -219,12 +219,12 @@ public class EventRaceTests
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
-        // Computer teams haven't raced on all at once.
+        // The computer teams still have the points from before, so the player's place is the same.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
         Assert.Equal(BoardPlaces.BracketOf(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, Finish(career, Enter(career)).TotalPoints);
 
-        // The other one comes back, and has been paid.
+        // The first event comes back, but has already paid.
         File.Delete(file);
         career.Restart();
         Assert.Equal(7 * 47, Finish(career, Enter(career)).TotalPoints);
@@ -250,7 +250,7 @@ public class EventRaceTests
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
-        // One of those who raced brings sponsors along.
+        // A trait of one of the lent drivers adds 120.
         Assert.Equal(prizes.PayFor(1) + prizes.PayFor(2) + 120, result.RewardsResult.RewardsDelta.MN);
 
         career.Clock.Move(TimeSpan.FromMinutes(3));
@@ -297,7 +297,7 @@ public class EventRaceTests
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }
 
-    /// <summary>Whoever waited for long before a full server's door would win a first prize that has been paid.</summary>
+    /// <summary>Otherwise a player who had to wait for a full server could win the event after its first prize was paid.</summary>
     [Fact]
     public void No_race_of_an_event_ends_after_its_prizes_are_paid()
     {
@@ -318,7 +318,7 @@ public class EventRaceTests
 
     private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
-    /// <summary>To the second day of the next event of a kind.</summary>
+    /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
     private static void GoTo(TestCareer career, Predicate<EventChampionshipData> kind)
     {
         do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));

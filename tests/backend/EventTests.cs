@@ -29,7 +29,7 @@ public sealed class EventTests : IDisposable
         Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
     }
 
-    /// <summary>A database does both at once.</summary>
+    /// <summary>A shared database carries out both requests at the same time.</summary>
     [Fact]
     public void Whoever_is_forgotten_while_a_package_is_on_its_way_is_forgotten_with_it()
     {
@@ -77,7 +77,7 @@ public sealed class EventTests : IDisposable
     {
         var logs = new RequestLogAnalytics { source = _source, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
-        // On another machine of the same player.
+        // The player has agreed on another machine only.
         _career.Ask(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(Kept);

@@ -37,7 +37,10 @@ public class HonestyTests
         career.Refused(server => server.Dilemmas_GetDilemma());
     }
 
-    /// <summary>Nobody asks about a slow stop that never was or offers to better what is perfect, and nothing comes back before the rest had its turn.</summary>
+    /// <summary>
+    /// No question is about a slow stop that never happened or offers to improve
+    /// what is perfect, and none comes again before all others were asked.
+    /// </summary>
     [Fact]
     public void Questions_are_true_and_take_turns()
     {
@@ -80,7 +83,7 @@ public class HonestyTests
         var (money, materials) = (new List<int> { career.Money }, new List<int>());
         for (var i = 0; i < 4; i++)
         {
-            // The same race twice, started anew in between.
+            // The race is run twice, and its result is sent twice each time.
             if (i % 2 == 0) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
@@ -91,7 +94,7 @@ public class HonestyTests
         Assert.Single(materials.Distinct());
         var counted = career.Ask(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
         Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], counted.Select(entry => (entry.StatisticName, entry.Value)).Order());
-        // Nor does running it again lead on to questions and levels of the pass.
+        // The second run counts neither for the season pass nor for the drivers' contracts.
         Assert.Equal((1, 13), (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
     }
 
@@ -102,7 +105,7 @@ public class HonestyTests
         career.Race(1, 2);
         PayForRaceResult Pay() => career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
 
-        // Whoever closed his game in that race comes back to its result, and races on.
+        // A player who closed his game during that race comes back to its result, and can race on.
         Assert.Equal(0, Pay().RaceStillOn);
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
@@ -131,7 +134,7 @@ public class HonestyTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Assert.Contains("fee", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Championship));
-        // Nor when he pays for another one while he waits for the others.
+        // Nor can a match begin if the player has paid for another race while he waited.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
@@ -167,7 +170,7 @@ public class HonestyTests
         Assert.False(career.Call(server => server.PostRace_ProcessResults()).RewardsResult.Promoted);
     }
 
-    /// <summary>Otherwise questions, which pay, could be had for nothing.</summary>
+    /// <summary>Otherwise players could leave races at once, just to be asked the next question, which brings a reward.</summary>
     [Theory]
     [InlineData(GameModes.PlayWithFriends, 120, 0)]
     [InlineData(GameModes.Tournament, 120, 0)]
@@ -186,7 +189,7 @@ public class HonestyTests
         Assert.Equal((DilemmaFunctions.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
-    /// <summary>Game and match server both tell of it, each on its own way.</summary>
+    /// <summary>The player's game and the match server both report that he has left, in any order.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -204,7 +207,7 @@ public class HonestyTests
         Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, ticks.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
     }
 
-    /// <summary>On a bad line a call can take longer than the player to his next race.</summary>
+    /// <summary>On a poor connection, a call can arrive after the player has begun his next race.</summary>
     [Fact]
     public void What_comes_late_about_a_race_is_not_taken_for_the_next_one()
     {
@@ -251,7 +254,7 @@ public class HonestyTests
 
         career.Arrange(call => call.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
-        career.Call(server => server.Team_SubmitTeam(deck));    // he may sit there, but not race
+        career.Call(server => server.Team_SubmitTeam(deck));    // without a contract, a driver may be in the team, but not race
         Assert.Contains("contract", career.Refused(server => server.Championship_PayForRace(race)));
         career.Call(server => server.Driver_RenewContract(new() { DriverID = "DC40" }));
         career.Call(server => server.Championship_PayForRace(race));
@@ -269,7 +272,7 @@ public class HonestyTests
             call.GiveCard(banned);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
-        // Friends may race with it, also after a race of theirs was called off.
+        // Races of friends allow the strategy. A cancelled one leaves an empty fee, which doesn't matter here.
         career.Arrange(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -277,7 +280,7 @@ public class HonestyTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("banned", career.Refused(server => server.Team_SubmitTeam(deck)));
 
-        // One that was on the car before the ban goes on until the next fee is due.
+        // A strategy that was on the car before the ban may stay there until the next fee is due.
         career.Arrange(call => call.Deck.Strategies[0].ItemId = banned);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -309,7 +312,7 @@ public class HonestyTests
         Assert.Equal(8 + 85, career.Money);
     }
 
-    /// <summary>However long a game puts off the last step.</summary>
+    /// <summary>The first steps end with the first race in a championship, even if the game never reports the last step.</summary>
     [Fact]
     public void What_the_first_steps_give_ends_with_them()
     {
@@ -330,7 +333,7 @@ public class HonestyTests
         Assert.True(career.Money < money);
         career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionship }));
 
-        // Whoever is asked first says yes, and nobody after him. New terms for the team's own drivers don't count.
+        // Only the first new driver accepts any offer. New terms for the team's own drivers don't count.
         foreach (var (asked, leaves) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
             worst.DriverID = asked;
@@ -370,12 +373,12 @@ public class HonestyTests
     }
 
     [Theory]
-    [InlineData("Night\u200BShift")]    // unseen
-    [InlineData("\u202Etfihs")]         // turns the text around it
+    [InlineData("Night\u200BShift")]    // an invisible character
+    [InlineData("\u202Etfihs")]    // reverses the direction of the text
     [InlineData("Shift\u3164")]
     [InlineData("a\u0301\u0301\u0301\u0301bc")]
-    [InlineData("n\u00EFght SHIFT")]    // taken: other case, accent
-    [InlineData("\uFF2E\uFF49ght Shift")]    // and width
+    [InlineData("n\u00EFght SHIFT")]    // differs from a taken name only in case and accent
+    [InlineData("\uFF2E\uFF49ght Shift")]    // differs from a taken name only in width
     [InlineData("N\u0456ght Shift")]    // a Cyrillic letter
     [InlineData("Team Nazi")]
     public void Names_that_deceive_or_insult_are_refused(string name)
@@ -385,11 +388,11 @@ public class HonestyTests
         TestCareer.Ask(other, new LoginRequest("other-device"));
         TestCareer.Ask(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest(name)));
-        // No insult stands in these, though its letters do.
+        // Some of these contain the letters of an insult, but not the word.
         foreach (var fine in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.Ask(new UpdateDisplayNameRequest(fine));
     }
 
-    /// <summary>What is read under another date lies aside until its own comes back, and what it paid stays paid.</summary>
+    /// <summary>Records that belong to a period are kept while the clock shows another one, and what they have paid stays paid.</summary>
     [Theory]
     [InlineData(-60)]
     [InlineData(60)]
@@ -451,7 +454,7 @@ public class HonestyTests
         career.Clock.Move(TimeSpan.FromDays(1));
         Assert.True(Collect());
 
-        // The one for life, on the day of arrival in the top tier.
+        // The top tier gives a membership for life, which doesn't pay a second time on its first day.
         career.Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());

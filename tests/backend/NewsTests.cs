@@ -21,7 +21,7 @@ public class NewsTests
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
             Assert.InRange(news.Count(item => seen.Add(item.NewsId)), 0, 4);
 
-            // What is counted in them is true, and so are the days that pages count.
+            // The numbers in the news are true, and so are the days that pages count.
             var (held, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
             Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(held.daysUntilEnd, days));
             Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What earlier versions of the game have written goes on in this one.</summary>
+/// <summary>Records that earlier versions of the game have written still work in this one.</summary>
 public class OlderCareerTests
 {
     [Fact]

@@ -55,7 +55,7 @@ public class OwnEngineTests
         var other = engine.Modes.First(mode => !CustomEngineRules.IsSavingMode(mode));
         career.Refused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
-        // Nor by changing places with it.
+        // Another mode can't get there by changing places with a saving one, either.
         career.Refused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 

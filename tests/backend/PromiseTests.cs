@@ -8,10 +8,10 @@ using GameEnums = Career.GameEnums;
 
 namespace Tests;
 
-/// <summary>What is offered costs what it says, once, and brings what it says.</summary>
+/// <summary>Everything that the game offers costs what it says, only once, and does what it promises.</summary>
 public class PromiseTests
 {
-    /// <summary>The number in the words of a project, or of an engineer's speciality, is by how much something changes.</summary>
+    /// <summary>The number in the text of a project, or of an engineer's speciality, is the difference that it makes.</summary>
     [Fact]
     public void Projects_and_engineers_bring_what_their_words_promise()
     {
@@ -62,7 +62,7 @@ public class PromiseTests
             void Brings(string text, int bonus, Action begin)
             {
                 foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits.Clear();
-                // Some come in several steps, each with a number of its own.
+                // Some bonuses come in several steps, with a number at the end of their names.
                 var figure = figures[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var before = figure();
                 begin();
@@ -126,7 +126,7 @@ public class PromiseTests
             * (Regex.Match(text, @"\d+(\.\d+)?") is { Success: true } number ? double.Parse(number.Value, CultureInfo.InvariantCulture) : 1);
     }
 
-    /// <summary>An exhibition race of the first tier, which uses up nobody's engineer.</summary>
+    /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
     private static PostRaceProcessingResult Race(ServerCall call)
     {
         PostRaceFunctions.Accept(call, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
@@ -178,7 +178,7 @@ public class PromiseTests
             Housekeeping.RefreshBonuses(call);
             Array.Fill(call.Materials.DevItems, 9_999);
         });
-        // Four levels of reliability are worth one of a part's.
+        // Only a quarter of the engine's reliability counts for the car.
         Betters(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
         Betters(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }), team => team.GetReliability(1), engine.ReliabilityPerLevel);
         Betters(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }), team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
@@ -213,7 +213,7 @@ public class PromiseTests
     public void The_tournaments_shop_takes_its_tokens_once()
     {
         using var career = new TestCareer(series: 6);
-        // One of its halves changes each week, the other one every two.
+        // One half of the shop changes every week, the other one every two weeks.
         career.Clock.Move(TimeSpan.FromDays(7));
         career.Arrange(call =>
         {
@@ -289,7 +289,7 @@ public class PromiseTests
         });
     }
 
-    /// <summary>And a second press takes nothing more.</summary>
+    /// <summary>Ordering the same twice takes the money only once.</summary>
     [Fact]
     public void Whatever_is_ordered_takes_the_money_and_the_time_of_its_table()
     {
@@ -362,14 +362,14 @@ public class PromiseTests
                     functions.Sponsor_Collect(new());
                     Assert.Equal((said.money, said.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
-            // After the last one they come again with the next race.
+            // After the last tier of sponsors, the first one comes back with the next race.
             Assert.Equal(SponsorState.Locked, call.Sponsor.state);
             Race(call);
             Assert.Equal((SponsorState.Choosing, 0), (call.Sponsor.state, call.Sponsor.tier));
         });
     }
 
-    /// <summary>Who was promised the better car minds the worse one, once.</summary>
+    /// <summary>A driver who was promised the better car is angry if he has the worse one.</summary>
     [Theory]
     [InlineData(GameEnums.CarQuality.Best, true, true)]
     [InlineData(GameEnums.CarQuality.Best, false, false)]
@@ -408,7 +408,7 @@ public class PromiseTests
 
                         var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
-                        if (call.Place.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // an offer for the new tier
+                        if (call.Place.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // when the shop's offer for the new tier ends
                         Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
                     }
@@ -422,7 +422,7 @@ public class PromiseTests
         career.Arrange(call =>
         {
             var usual = RaceWith(0);
-            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // a place
+            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // for being one place ahead
             foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWith(trait.ID);

@@ -71,7 +71,7 @@ public class RuleTests
         Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
     }
 
-    /// <summary>The middle offer is accepted up to a rating that depends on what the driver is after.</summary>
+    /// <summary>Drivers with a rating up to this one accept the middle offer. The limit depends on what a driver wants.</summary>
     [Theory]
     [InlineData("DC18", 71)]
     [InlineData("DC40", 59)]
@@ -83,7 +83,9 @@ public class RuleTests
         Assert.True(worth < Content.Balance.ContractRow(highestRating + 1)!.DealPoint);
     }
 
-    /// <summary>Two steps after each refusal: the patience of the best must suffice for that, too.</summary>
+    /// <summary>
+    /// If the player improves his offer by two steps after each refusal, he can sign every driver before the driver's patience ends.
+    /// </summary>
     [Fact]
     public void Whoever_listens_to_a_driver_signs_him() => Assert.All(Content.Cards.Drivers, driver =>
     {
@@ -197,14 +199,14 @@ public class RuleTests
             championship.DriverOVRMax + 6));
         Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
 
-        // Whoever has left for the player's team no longer drives against it, and nobody drives twice.
+        // A driver whom the player has hired no longer drives against him, and nobody drives for two teams.
         string[] Drivers(params string[] hired) => [.. Enumerable.Range(1, ComputerTeams.Count)
             .SelectMany(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7, 0, hired).Cars).Select(car => car.Driver.ID)];
         var left = teams[3].Cars[0].Driver.ID;
         Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
         Assert.DoesNotContain(left, Drivers(left));
 
-        // Another player's screen computes the same from the deck.
+        // Other players' games get the same value from the deck.
         var deck = new ComputerTeams(Content).Deck(teams[0]);
         Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race),
             Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);

@@ -51,7 +51,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         var (passes, before) = (career.Server.TitleData.Authored<SeasonPassDataEntry[]>(TitleData.Passes), Runs());
-        // The same ones are only mended, and that at once.
+        // A list with the same passes is only a correction, which takes effect at once.
         foreach (var pass in passes) pass.levels = 7;
         career.Publish(TitleData.Passes, passes);
         Assert.Equal(7, career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
@@ -67,7 +67,7 @@ public class SeasonPassTests
         career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
         career.Restart();
         Assert.StartsWith("New ", Runs());
-        // Whoever comes back now gets what he had reached in the one before.
+        // The last pass is still known, for players who come back and have rewards left from it.
         Assert.Equal(before, career.Server.TitleData.PassOf(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.PassDays - 1).name);
 
         string Runs() => career.Server.TitleData.SeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
@@ -134,7 +134,7 @@ public class SeasonPassTests
         if (races) Assert.Empty(Hear());
     }
 
-    /// <summary>Only his game shows what he has.</summary>
+    /// <summary>Only the player's own game can show him what the last pass has paid.</summary>
     [Fact]
     public void A_match_server_that_lets_a_player_go_leaves_the_last_pass_to_his_game()
     {

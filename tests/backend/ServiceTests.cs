@@ -9,7 +9,7 @@ using ServiceTool;
 
 namespace Tests;
 
-/// <summary>Many players at one service, friends and others.</summary>
+/// <summary>The service that many players share: their logins and calls, its certificate, floods and crashes.</summary>
 public class ServiceTests
 {
     [Fact]
@@ -27,7 +27,7 @@ public class ServiceTests
         Wait(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Equal("Night Shift", career.Ask(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
 
-        // Others see how a player dresses, not what he owns.
+        // Others see the looks that a player has chosen, not what he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
             Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
         var taken = Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest("night shift")));
@@ -95,7 +95,7 @@ public class ServiceTests
         var first = Renew(key);
         var said = new List<string>();
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
-        // Games from before know the whole certificate, not its key.
+        // Invitations from earlier versions have the fingerprint of the whole certificate, not of its key.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
         Assert.Equal([first, first], await Ask());
         // A certificate may be written before its key.
@@ -106,7 +106,7 @@ public class ServiceTests
         Assert.Equal([second, null], await Ask());
         Renew(otherKey);
         Assert.Equal([second, null], await Ask());
-        // Whoever keeps the service hears of it, and a restart changes nothing.
+        // The operator is told, and a restart changes nothing.
         Assert.Contains("a different key", said[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().Pin);
 
@@ -170,7 +170,7 @@ public class ServiceTests
         while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
         await floods;
 
-        // However slow the machine is, at some time it answers so many in a second.
+        // Floods the service until it refuses a call. That may take several attempts, because a slow machine can't answer so many calls in a second.
         async Task UntilHeldBack(Func<int, string> ticket)
         {
             for (var isHeldBack = false; !isHeldBack;)
@@ -202,11 +202,14 @@ public class ServiceTests
         await Task.WhenAll(work, flood);
     }
 
-    /// <summary>The game asks again then, or goes on: what came after that would be done a second time, or to something else.</summary>
+    /// <summary>
+    /// A game that has given up repeats the call or goes on. If the first
+    /// one still arrived, it would be carried out twice, or too late.
+    /// </summary>
     [Fact]
     public async Task What_a_game_has_given_up_never_arrives()
     {
-        // The line takes only the first of it, and the rest when the game no longer waits.
+        // The socket takes only the beginning of the call, and the rest when the game no longer waits.
         using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         line.Listen();
@@ -222,7 +225,7 @@ public class ServiceTests
         }
         catch (SocketException)
         {
-            // That was all.
+            // The game has closed the connection.
         }
         Assert.InRange(arrived, 1, 29_999);
     }
@@ -268,7 +271,7 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         career.Arrange(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
-        // On a database the second server stands for another machine.
+        // With a database, the second server stands for another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
         career.Server.Handle(new LoginRequest("test-device"), ref ticket);
@@ -284,7 +287,7 @@ public class ServiceTests
         Assert.Equal((10, 5), (sold, career.Tokens));
     }
 
-    /// <summary>More of it: <c>servicetool kills 200</c>.</summary>
+    /// <summary>For a longer run: <c>servicetool kills 200</c>.</summary>
     [Fact]
     public async Task A_service_that_is_killed_loses_and_doubles_nothing()
     {
@@ -294,7 +297,7 @@ public class ServiceTests
         Assert.InRange(report.Deeds, 1, int.MaxValue);
     }
 
-    /// <summary>More of it: <c>servicetool days 30 200</c>.</summary>
+    /// <summary>For a longer run: <c>servicetool days 30 200</c>.</summary>
     [Fact]
     public void Days_with_kills_and_a_database_that_is_away_cost_nobody_his_race()
     {
@@ -304,7 +307,7 @@ public class ServiceTests
         Assert.Equal((6, 3), (report.Races, report.Refunds));
     }
 
-    /// <summary>More of it: <c>servicetool siege 10</c>.</summary>
+    /// <summary>For a longer run: <c>servicetool siege 10</c>.</summary>
     [Fact]
     public async Task Nothing_that_strangers_send_reaches_the_player_beside_them()
     {

@@ -29,7 +29,7 @@ public class ShopTests
         using var career = new TestCareer();
         Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 1))));
         Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 0))));
-        // What welcomes a new team has to be within its means.
+        // A new team must be able to afford the starter pack.
         var reply = Buy(career, "starter1");
         Assert.Equal((800, 15, 500), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
         Assert.Equal((reply.MN, reply.PT), (career.Money, career.Tokens));
@@ -53,7 +53,7 @@ public class ShopTests
             Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.Ask(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
-                // The game asks for what costs nothing with no money.
+                // Games buy a free item for 0 money.
                 if (career.Ask(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
                 {
                     career.Ask(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
@@ -68,7 +68,7 @@ public class ShopTests
             career.Clock.Move(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
-        Assert.Single(had, "daily_5");    // a badge is no present twice
+        Assert.Single(had, "daily_5");    // it contains a badge, so it is offered only once
     }
 
     [Fact]
@@ -98,7 +98,7 @@ public class ShopTests
         Assert.Equal([41], DaysLeft());
         Refused(() => Buy(career, "viptoken_silver"));
 
-        // As it could be had before.
+        // In earlier versions, a player could have two memberships at once.
         career.Arrange(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expires: call.Now.AddDays(70)));
         career.Restart();
         Assert.Equal([99], DaysLeft());
@@ -107,7 +107,7 @@ public class ShopTests
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) Refused(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
-        // Who starts afresh loses what he was given, not what he has bought.
+        // A new career ends the membership that was won in the old one, but not one that was bought.
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], DaysLeft());
 
@@ -141,7 +141,7 @@ public class ShopTests
         string? Offered() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
     }
 
-    /// <summary>Tokens bought, spent on money in whatever way and turned back: less each time, in every series.</summary>
+    /// <summary>A player who buys money with tokens, and tokens with that money, always ends up with fewer tokens.</summary>
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void No_chain_of_purchases_earns(int series)
     {

@@ -27,7 +27,7 @@ public class StorageTests
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 1 })).claimed);
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
-        // Nor does an hour at midnight bring a day's present twice.
+        // Setting the clock back by an hour at midnight doesn't pay a day twice.
         career.Clock.Hold(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
@@ -37,7 +37,7 @@ public class StorageTests
         }
     }
 
-    /// <summary>A part of seven minutes took a day.</summary>
+    /// <summary>Otherwise a part that takes seven minutes would take a day.</summary>
     [Fact]
     public void Work_takes_no_longer_than_when_it_began_after_the_clock_was_set_back()
     {
@@ -115,7 +115,7 @@ public class StorageTests
             Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
     }
 
-    /// <summary>Its player can't ask for that any more.</summary>
+    /// <summary>Its player can't open it any more, so he can't have it deleted himself.</summary>
     [Fact]
     public void A_team_that_no_machine_opens_any_more_goes_in_its_time()
     {
@@ -191,11 +191,11 @@ public class StorageTests
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
         foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
-        // Whoever gives nothing for friends takes that prize away.
+        // An operator may give no rewards for friends.
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
         File.WriteAllText(Path.Combine(titledata, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
-        // And whoever sells no packs leaves their shelf out of the shop.
+        // An operator may also sell no packs, and leave their section out of the shop.
         var lists = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titledata, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
@@ -206,7 +206,7 @@ public class StorageTests
             var data = TestCareer.Ask(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
-            // Games show by them what the service takes.
+            // Games show values by the published numbers, so the service has to use the same.
             Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);
@@ -236,7 +236,7 @@ public class StorageTests
         var told = new List<string>();
         using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = told.Add });
         Assert.Contains(where, Assert.Single(told));
-        // Players don't have to wait for it.
+        // The service starts all the same, so that players can log in.
         string? ticket = null;
         Assert.Null(server.Handle(new LoginRequest("test-device"), ref ticket).Error);
     }
@@ -251,7 +251,7 @@ public class StorageTests
         string? elsewhere = null;
         career.Server.Handle(new LoginRequest(device, Run: run), ref elsewhere);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
-        // Nor does it take back a race that goes on there.
+        // Match servers don't accept the old game's ticket, either, so it can't take over a race that runs elsewhere.
         Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
@@ -261,7 +261,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
         career.Damage("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
-        // It can't even read this.
+        // The older version can't even read this record.
         career.Damage("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.Restart();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
@@ -281,7 +281,7 @@ public class StorageTests
     public void A_call_that_is_sent_again_happens_once()
     {
         using var career = new TestCareer();
-        // A driver forgets the talks with his last refusal.
+        // With this refusal the driver ends the talks, so a second call would get another answer.
         career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
@@ -300,7 +300,7 @@ public class StorageTests
     public void Answers_that_are_kept_for_a_repeat_take_little_room_and_not_for_long()
     {
         using var career = new TestCareer();
-        // Nothing changes, so nothing has to be kept.
+        // These calls change nothing, so their answers aren't kept.
         for (var i = 0; i < 50; i++) Ask(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 

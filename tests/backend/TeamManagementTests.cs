@@ -9,7 +9,7 @@ public class TeamManagementTests
 {
     private static RequestDriverContract About(string driver) => new() { DriverID = driver };
 
-    /// <summary>Offers him the least there is until he has had enough.</summary>
+    /// <summary>Repeats the worst offer until the driver is offended.</summary>
     private static void Offend(TestCareer career, string driver)
     {
         var offer = new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option3 = 4 };
@@ -27,7 +27,7 @@ public class TeamManagementTests
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var place = career.Data<PlayerChampionshipData>("ChampionshipData");
-        Assert.Equal((0, true, 47), (place.Series, place.Promoted, place.Results["C0"].Single()));    // his best there
+        Assert.Equal((0, true, 47), (place.Series, place.Promoted, place.Results["C0"].Single()));    // only the best result in the class is kept
 
         var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
@@ -60,7 +60,7 @@ public class TeamManagementTests
         career.Arrange(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
     }
 
-    /// <summary>By the measure of the new tier all cars of the old class would be equally slow.</summary>
+    /// <summary>Performance is measured by the tier, so in the new one all cars of the old class would be equally slow.</summary>
     [Fact]
     public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
     {
@@ -104,7 +104,7 @@ public class TeamManagementTests
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
         Assert.Contains("isn't a valid race result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
-        // The last race's result is none of this one's.
+        // The last race's result says nothing about this one.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
 
@@ -130,7 +130,7 @@ public class TeamManagementTests
         (request.players[0].tyreA, request.players[0].tyreB) = (1, 2);
         Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
 
-        // Where it rains on the first laps, though the track is still dry, rain tyres are, and no others.
+        // If it rains on the first laps, only rain tyres add power, even if the track is still dry.
         (request.players[0].tyreB, request.tread) = (10, TyreSet.Tread.LightTread);
         Assert.Equal([75, 71 + 12], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
     }
@@ -144,7 +144,7 @@ public class TeamManagementTests
 
         career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
-        Assert.Equal(300 - 95, again.MN);    // the second wish finds the slot taken
+        Assert.Equal(300 - 95, again.MN);    // the second request finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
         Assert.Contains("isn't finished", career.Refused(server => server.Parts_FitPart(new() { Part = part })));
 
@@ -154,7 +154,7 @@ public class TeamManagementTests
             (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
 
         career.Clock.Move(TimeSpan.FromMinutes(2));
-        part.performance = 500;    // what the request says of it counts for nothing
+        part.performance = 500;    // the server ignores what the request says about the part
         var fitted = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
         Assert.Equal((5, 2), (fitted.carParts!.CarParts.Car2[0].performance, fitted.carParts.CarParts.Car1[0].performance));
         Assert.InRange(fitted.recycled!.Amount, 2, 4);
@@ -179,13 +179,13 @@ public class TeamManagementTests
     public void Parts_wear_once_they_can_be_replaced()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Parts.CarParts.Car1[2].reliability = 12);    // of an older game
+        career.Arrange(call => call.Parts.CarParts.Car1[2].reliability = 12);    // worn by an earlier version of the game
         career.Restart();
         for (var race = 0; race < 20; race++)
         {
             var before = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
             career.Race(1, 2);
-            // The page after the race tells what is gone.
+            // The page after the race shows this damage.
             Assert.Equal(before, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
         foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
@@ -210,7 +210,7 @@ public class TeamManagementTests
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").InHire);
 
-        // Nobody waits for him any more once he has refused worse terms.
+        // After refusing worse terms, the driver no longer waits for the contract that he had accepted.
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
         Assert.False(career.Driver("DC25").InHire);
         career.Call(server => server.Driver_OfferContract(offer));
@@ -239,7 +239,7 @@ public class TeamManagementTests
     public void A_driver_who_is_offended_stays_away_until_tokens_or_races_bring_him_back()
     {
         using var career = new TestCareer();
-        // Nobody minds that talks end which never led anywhere.
+        // A driver who hasn't accepted an offer isn't offended when the talks end.
         career.Call(server => server.Driver_PissOffDriver(About("DC25")));
         career.Call(server => server.Driver_ResetContract(About("DC25")));
         career.Arrange(call => call.Driver("DC25").State.InHire = true);
@@ -282,7 +282,7 @@ public class TeamManagementTests
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
-    /// <summary>Every second time from the tenth level on.</summary>
+    /// <summary>From the tenth level on, the first improvement of the trait has a chance of 50 per cent, the second one of 25.</summary>
     [Fact]
     public void The_trait_of_a_driver_grows_with_his_levels_up_to_its_third()
     {
@@ -337,7 +337,7 @@ public class TeamManagementTests
         Assert.Equal(8 + 85, career.Money);    // the next fee and the contract that has run out
 
         career.Arrange(call => call.Player[CurrencyType.Money] = 3);
-        career.Refused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // there are tokens to sell
+        career.Refused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
         career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(About("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.WasFree());

@@ -22,7 +22,7 @@ public sealed class TestCareer : IDisposable
 
     public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);    // a Wednesday
 
-    /// <param name="series">Where the team stands; what there is beside the championship opens in 1.</param>
+    /// <param name="series">The team's series. Only the championship's races are open in 0.</param>
     public TestCareer(int series = 0)
     {
         Clock.Hold(Start);
@@ -47,7 +47,7 @@ public sealed class TestCareer : IDisposable
         return postgres;
     });
 
-    /// <summary>All tests run on a file, and once more on a database.</summary>
+    /// <summary>The database of this run; null if careers are kept in files. <c>./test</c> runs the backend's tests both ways.</summary>
     public static PrivatePostgres? Postgres => Database.Value;
     public static bool IsOnPostgres => Postgres != null;
 
@@ -56,7 +56,7 @@ public sealed class TestCareer : IDisposable
 
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}", Clock);
 
-    /// <summary>One more server for the same careers; a file has room for one only.</summary>
+    /// <summary>Opens another server for the same careers. A career file can only be open in one at a time.</summary>
     public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
@@ -68,14 +68,14 @@ public sealed class TestCareer : IDisposable
 
     private string? _published;
 
-    /// <summary>Starts again with what came out after the game.</summary>
+    /// <summary>Restarts with a folder of published files.</summary>
     public void Publish(string folder)
     {
         _published = folder;
         Restart();
     }
 
-    /// <returns>The file that came out.</returns>
+    /// <returns>The path of the published file.</returns>
     public string Publish<T>(string key, T data)
     {
         var folder = Path.Combine(Folder, "published");
@@ -103,7 +103,7 @@ public sealed class TestCareer : IDisposable
 
     public TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class => Ask(Backend, request);
 
-    /// <summary>Calls a server function that must answer.</summary>
+    /// <summary>Calls a server function, which must neither fail nor refuse.</summary>
     public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
 
     public void Call(Action<IServerFunctions> function) => Granted(function);
@@ -116,7 +116,7 @@ public sealed class TestCareer : IDisposable
         return reply.FunctionResult!;
     }
 
-    /// <summary>Calls a server function that must refuse, and answers its reason.</summary>
+    /// <summary>Calls a server function that must refuse, and returns its reason.</summary>
     public string Refused(Action<IServerFunctions> function) => Raw(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply Raw(Action<IServerFunctions> function) => Ask(FunctionCall.Of(function).AsRequest());
@@ -131,14 +131,14 @@ public sealed class TestCareer : IDisposable
     public DriverCardState Driver(string id) =>
         DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
-    /// <summary>Changes the record behind the functions' backs, to set a scene.</summary>
+    /// <summary>Changes the player's record without a server function, to prepare a test.</summary>
     public void Arrange(Action<ServerCall> change) => Server.Change(Login.PlayerId, change);
 
-    /// <summary>The first number that the storage answers.</summary>
+    /// <summary>The first number of the query's result.</summary>
     public long Query(string sql, params object[] values) =>
         Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
-    /// <summary>Changes the player's rows behind everybody's back.</summary>
+    /// <summary>Changes the player's rows in the storage; <c>$1</c> is his ID.</summary>
     public void Damage(string sql) => Server.Storage.Transaction(session =>
     {
         session.Execute(sql, Login.PlayerId);

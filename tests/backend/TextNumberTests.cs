@@ -9,7 +9,7 @@ public class TextNumberTests
     private const string Brakes = "Brakes|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Gearbox = "Gearbox|Boîte|Cambio|Getriebe|Caja|Câmbio|Коробка",
         Engine = "Engine|Moteur|Motore|Motor|Motor|Motor|Мотор", Tyres = "Tyres|Pneus|Gomme|Reifen|Neumáticos|Pneus|Шины";
 
-    /// <summary>The sheet as it is written after an older one, and the keys that a table names.</summary>
+    /// <summary>Writes a sheet that replaces an older one. Returns it, and the keys that its texts have got.</summary>
     private static (string Written, string[] Keys) Write(string older, params string[] texts)
     {
         var sheet = new TextSheet("Test", older);
@@ -27,7 +27,8 @@ public class TextNumberTests
         Assert.Equal([keys[2], keys[0]], others[1..]);
         Assert.DoesNotContain(others[0], keys);
 
-        // Nobody gets the number of a text that went two rewrites ago, nor does a translation's likeness take one that is in use.
+        // The number of a removed text isn't given away, not even two rewrites later. A reworded text is
+        // recognised by its translations and keeps its number, but never gets one that is still in use.
         var (third, last) = Write(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
         Assert.Equal((others[2], others[1]), (last[0], last[2]));
         Assert.DoesNotContain(last[1], (string[])[.. keys, .. others]);

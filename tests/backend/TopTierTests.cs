@@ -36,17 +36,17 @@ public class TopTierTests
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
         Assert.Equal((64, 0), RaceWith(600, 19, 20));
         Assert.Equal((65, 0), RaceWith(590, 1, 2));
-        // The press asks about it at the next start: nobody has answered yet.
+        // The press will ask about it at the next start, because nobody has answered yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
-        // Championship afterwards, and what came on top of the race's prizes.
+        // Returns the championship after the race, and the money that came in addition to the race's prizes.
         (int, int) RaceWith(int points, int first, int second)
         {
             career.Arrange(call => call.Player.Set("RankPoints", points));
             var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var fame = Fame();
             var result = career.Race(first, second).RewardsResult;
-            // What the player is told to have won is what his rank has got.
+            // The player's rank gets the points that he is shown.
             Assert.Equal(points + result.Pts, result.RankPoints);
             Assert.Equal(fame + Math.Max(0, result.Pts), Fame());
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);

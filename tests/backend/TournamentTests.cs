@@ -9,7 +9,7 @@ public class TournamentTests
 {
     private static readonly TimeSpan Pause = TimeSpan.FromMinutes(6);
 
-    /// <summary>In the fifth series, on the first day of racing.</summary>
+    /// <summary>A career in the fifth series, on the first day of a tournament's races.</summary>
     private static TestCareer Begin(out int tournament)
     {
         var career = new TestCareer();
@@ -121,11 +121,11 @@ public class TournamentTests
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
         Assert.Contains("both of today", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
-        // Others see on the board what has been settled.
+        // The board shows others how many of the player's races today are settled.
         var today = TournamentClock.At(career.Clock.UtcNow);
         Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.Ask(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
-        // Whoever leaves a race that goes badly has used it up.
+        // A race that the player leaves counts as one of the day's two.
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.Leave(Enter(career), career.Login.PlayerId);
         Race(career, 3, 4);
@@ -141,7 +141,7 @@ public class TournamentTests
         career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, atHome ? career.Login.PlayerId : null));
         Enter(career);
         career.Clock.Move(TimeSpan.FromMinutes(1));
-        // Where it stood, the next one starts.
+        // The next server starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.Restart();
         Assert.Equal((!atHome, atHome), career.Call(server => server.Player_LoggedIn(new())) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
@@ -183,7 +183,7 @@ public class TournamentTests
         Assert.DoesNotContain(career.Login.PlayerId, Board(career).Keys);
     }
 
-    /// <summary>A server that is full lets people wait before its door, and the day turns meanwhile.</summary>
+    /// <summary>If a server is full, players wait for a place, and the day may end meanwhile.</summary>
     [Fact]
     public void Nobody_races_on_the_next_day_for_what_he_entered_the_day_before()
     {
@@ -204,7 +204,7 @@ public class TournamentTests
         career.Arrange(call => call.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
-            // His id comes before every other.
+            // This player has the same score, and an ID that comes before all others.
             session.Execute("INSERT INTO statistics VALUES ('0', 'Masters', $1, 900)", tournament);
             return true;
         });

@@ -146,7 +146,7 @@ public class ControlTests : IDisposable
         Assert.Equal(0, view.NormalizedPosition.Y, 0.001f);
     }
 
-    /// <summary>What the player had scrolled away from stays away.</summary>
+    /// <summary>An entry that the player had scrolled out of sight stays there.</summary>
     [Theory]
     [InlineData(0, 200)]
     [InlineData(500, 500)]
@@ -220,7 +220,7 @@ public class ControlTests : IDisposable
         var (screen, paid) = (Screen(), 0);
         Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
-        // To build the question took a while, and nobody saw it meanwhile.
+        // Building the question took a second, during which it couldn't be seen.
         _world.Frame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
@@ -250,13 +250,13 @@ public class ControlTests : IDisposable
         Assert.Equal("BCDEF", submitted);
         Assert.Null(Input.Focus);
 
-        // Alone on its page it needs no click.
+        // The only field on a page needs no click.
         other.Node.SetActive(false);
         _world.Type("g");
         _world.Frame();
         Assert.Equal("BCDEFG", field.Text);
 
-        // What is typed takes the place of all that is selected. On French keyboards A stands where others have Q.
+        // Typing replaces the selected text. Ctrl+A is tried with two keys, because French keyboards have A where others have Q.
         foreach (var all in new[] { Key.Q, Key.A })
         {
             _world.PressKey(Key.Control);
@@ -268,7 +268,7 @@ public class ControlTests : IDisposable
             Assert.Equal($"{all}", field.Text);
         }
 
-        // Nobody can read what the typeface doesn't have.
+        // Characters that the font doesn't have are left out.
         other.Node.SetActive(true);
         _world.Click(other);
         _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2D\uFFFEЙ");

@@ -38,7 +38,7 @@ public class LayoutTests : IDisposable
         boxes[2].Rect.TopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", Places());
 
-        // Without anybody who shares, whoever has a least size gives way.
+        // Without a flexible child, one that has a minimum width shrinks.
         boxes[1].GetOrAdd<LayoutElement>().FlexibleWidth = 0;
         boxes[1].GetOrAdd<LayoutElement>().MinWidth = 20;
         row.Rect.Width = 30;
@@ -92,7 +92,7 @@ public class LayoutTests : IDisposable
         Assert.False(label.Truncated);
     }
 
-    /// <summary>Whatever its shape, 1280 by 720 units have room in it.</summary>
+    /// <summary>Whatever the window's shape, the canvas has room for 1280 by 720 units.</summary>
     [Theory]
     [InlineData(1920, 1080, 1280, 720)]
     [InlineData(2560, 1080, 1707, 720)]
@@ -131,7 +131,7 @@ public class LayoutTests : IDisposable
             _world.Frame();
         }
         Assert.InRange(made, 10, 16);
-        // The keyboard goes through them in the order of their nodes.
+        // The keyboard goes through the rows in the order of their nodes.
         Assert.Equal(list.Rows.Keys.Order(), list.Rows.OrderBy(row => row.Value.Node.Index).Select(row => row.Key));
         list.ScrollTo(499);
         Assert.Equal("499", list.Rows[499].Text);
@@ -240,7 +240,7 @@ public class LayoutTests : IDisposable
         _world.MovePointer(1100, 690);
         _world.Frames(100);
         var picture = _world.Canvases.Picture;
-        // The runtime itself takes some once, when it makes the code faster.
+        // The runtime itself may allocate some memory while it makes the code faster, so one run without any is enough.
         Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => CostOfFrames()));
         Assert.Equal(picture, _world.Canvases.Picture);
 

@@ -187,7 +187,7 @@ public class LifeCycleTests : IDisposable
     {
         var arrived = new List<string>();
         Log.Received += line => arrived.Add(line.Text);
-        // A task could be given this very thread.
+        // Not a task, because that could run on this thread.
         var other = new Thread(() =>
         {
             MainThread.Post(() => MainThread.Post(() => arrived.Add("posted")));
@@ -223,7 +223,7 @@ public class LifeCycleTests : IDisposable
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
 
-            // The disk is full, or another program looks into the file just now, which Windows doesn't allow.
+            // A folder in place of the new file keeps it from being written, like a full disk, or like another program that has it open on Windows.
             using (var next = new World(new() { DataFolder = folder }))
             {
                 var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));

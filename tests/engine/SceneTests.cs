@@ -83,7 +83,7 @@ public class SceneTests
         Assert.True(Math.Abs(road.Red - road.Blue) < 30 && road.Red is > 40 and < 150, $"road {road}");
     }
 
-    /// <summary>Touchpads and remote desktops press and let go within one picture.</summary>
+    /// <summary>Touchpads and remote desktops may press and release within one frame.</summary>
     [Fact]
     public void A_window_misses_no_click_and_no_key_however_short()
     {
@@ -127,7 +127,7 @@ public class SceneTests
         Assert.Equal("Ana", field.Text);
     }
 
-    /// <summary>Displays of 60 and of 30 pictures a second: on the slow one no frame is ever short.</summary>
+    /// <summary>Displays with 60 and with 30 frames per second. On the second one, even a frame that is in time takes long.</summary>
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]
@@ -142,7 +142,7 @@ public class SceneTests
         Pass(30, beat);
         Assert.Equal(1, sharpness.Scale);
 
-        // Where the large picture is always late, it is tried less and less often.
+        // If the full size is always too slow, it is tried less and less often.
         Pass(2, late);
         var changes = 0;
         for (var (time, scale) = (0f, sharpness.Scale); time < 240; time += beat)

@@ -8,7 +8,7 @@ using Server = MatchServer.MatchServer;
 
 namespace Tests;
 
-/// <summary>Rooms of friends, with players who speak nothing but the protocol and may say what no game would.</summary>
+/// <summary>Rooms of friends. The players use the protocol without a game, so they can also send what no game would.</summary>
 public sealed class LobbyTests : IDisposable
 {
     private sealed record Friend(string Id, MatchGuest Guest)
@@ -17,7 +17,7 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? Answer;
     }
 
-    /// <summary>The backend, with a disk that is full for a while: no result can be stored.</summary>
+    /// <summary>The backend, whose disk can be full, so that no result can be stored.</summary>
     private class FullDisk : DispatchProxy
     {
         public IMatchBackend Backend = null!;
@@ -130,19 +130,19 @@ public sealed class LobbyTests : IDisposable
         RaceOutcome[] results = [Ask(host.Id, Outcome), Ask(guest.Id, Outcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
-        // It has cost nothing and pays nothing, but it counts.
+        // The race has cost nothing and pays nothing, but it counts.
         Ask(host.Id, RaceSettlement.Settle);
         Assert.Equal(before, Ask(host.Id, Purse));
         Assert.Equal(1, Ask(host.Id, call => call.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(Ask(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
-        // The others wait until everybody is back.
+        // A player who isn't back yet keeps his place.
         host.Guest.ReturnToRoom();
         Until(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Guest.ReturnToRoom();
         Until(() => host.Room.slots[1].status == GroupSlotStatus.Player);
 
-        // A friend may be asked twice into the same room, and his game can tell one time from the other.
+        // A friend can be invited twice into the same room, and his game can tell the invitations apart.
         var invitations = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
@@ -153,13 +153,13 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(2, invitations.Count);
 
         var first = host.Guest.Match!.matchUuid;
-        // A race that was called off before is no sign that this one is.
+        // What is left of an earlier race that was called off doesn't mean that this one is.
         _backend.Change(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
         Assert.False(Ask(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
 
-        // The host goes for good in mid-race: the other one finishes it, and has the room at once.
+        // The host disappears during the race. The other player finishes it, and then is the host at once.
         _friends.Remove(host);
         Until(() => guest.Guest.At == MatchGuest.Stage.Home);
         guest.Guest.ReturnToRoom();
@@ -234,7 +234,7 @@ public sealed class LobbyTests : IDisposable
         Until(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Guest.Room.Code));
 
-        // They go again at once, and the first result still counts.
+        // The friends start another race at once, and the first result still counts.
         Start();
         Pass(20);
         Assert.All(_friends, friend => Assert.NotEqual(MatchGuest.Stage.Racing, friend.Guest.At));
@@ -305,26 +305,26 @@ public sealed class LobbyTests : IDisposable
         Until(() => one.Answer != null && two.Answer != null);
         Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.Answer!.Value, two.Answer!.Value }.Order());
 
-        // One of them isn't ready yet.
+        // One member isn't ready yet.
         foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
         Until(() => host.Room.slots.Count(slot => !slot.isReady) == 1);
         Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
         Pass(1);
         Assert.Equal(GroupState.Lobby, host.Room.state);
 
-        // The host goes while it counts down: the race goes on without him.
+        // The host leaves during the countdown, which goes on without him.
         Say(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
         Until(() => host.Room.slots.All(slot => slot.isReady));
         Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
         Until(() => guests[0].Room.state == GroupState.Queue);
         Say(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         Until(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
-        // All but one leave: nobody races alone.
+        // All but one leave, so the race is called off.
         foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
         Until(() => guests[0].Room.state == GroupState.Lobby);
 
         Join(guests[1], code);
-        _friends.Remove(guests[1]);    // the line is cut
+        _friends.Remove(guests[1]);    // his connection is lost
         Pass(20);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Room.slots[1].status);
         _friends.Add(guests[1]);

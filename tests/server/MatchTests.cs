@@ -10,7 +10,7 @@ using Server = MatchServer.MatchServer;
 
 namespace Tests;
 
-/// <summary>A match server with its backend and players who speak nothing but the protocol, step by step.</summary>
+/// <summary>A match server with its backend, and players who use the protocol without a game. Time passes in steps.</summary>
 public sealed class MatchTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
@@ -33,7 +33,7 @@ public sealed class MatchTests : IDisposable
         IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
     });
 
-    /// <summary>Somebody who has paid for an exhibition.</summary>
+    /// <summary>Logs in a player who has paid for an exhibition race.</summary>
     private (string Id, string Ticket) Pay(string name)
     {
         string? ticket = null;
@@ -159,7 +159,7 @@ public sealed class MatchTests : IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // he was away, and comes back before the lights
+    [InlineData(true)]    // the player was away, and comes back before the start lights
     public void Tyres_that_are_still_on_their_way_when_the_clock_runs_out_are_fitted(bool isGridDrawn)
     {
         var guest = Invite(Pay("slow"));
@@ -179,11 +179,11 @@ public sealed class MatchTests : IDisposable
         {
             Assert.NotNull(_server.Hub.WhereIs(who.Id).Race);
             guest.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
-            // He can go to the next one at once.
+            // The player is free for another race at once.
             Until(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
         }
         Until(() => _server.Hub.Matches.Count == 0, 1);
-        // Whoever gave up gets nothing.
+        // Players who gave up get no result.
         Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchDesk.MatchKey)));
     }
 
@@ -220,7 +220,7 @@ public sealed class MatchTests : IDisposable
         before.Dispose();
         Until(() => Elapsed(16));
 
-        // His game gave up on it; whoever wants another race meanwhile is led back.
+        // The player's game has given the race up. If he wants another one meanwhile, he is led back into this one.
         _backend.Change(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
@@ -235,7 +235,7 @@ public sealed class MatchTests : IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // the cars are not there yet
+    [InlineData(true)]    // before the cars are set up
     public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one(bool isEarly)
     {
         var who = Pay("torn");
@@ -243,7 +243,7 @@ public sealed class MatchTests : IDisposable
         Until(() => _guests.TrueForAll(guest => isEarly ? guest.Timetable != null : guest.News != null));
         _guests.Remove(before);
         before.Dispose();
-        // Only the backend hears of it.
+        // Only the backend hears that the player gives up.
         Assert.NotNull(_backend.Change(who.Id, MatchDesk.Leave));
         var after = Invite(Pay("torn"));
         Until(() => after.News != null && other.News != null);
@@ -293,7 +293,7 @@ public sealed class MatchTests : IDisposable
         var who = Pay("restless");
         var guest = Invite(who);
         Until(() => guest.News != null);
-        // His line broke, and he went home.
+        // The player has lost his connection, and gone home.
         var (drove, signed) = _backend.Change(who.Id, call =>
         {
             var (drivers, seat) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
@@ -330,10 +330,10 @@ public sealed class MatchTests : IDisposable
         // The machine has slept, and the race with it.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        // Killed: nobody reports any more, and another server takes over.
+        // The server is killed: it doesn't report any more, and another one takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
-        // It may have been the storage that was away, so everybody has a moment to come back.
+        // The storage may have been away instead, so all servers have a moment to report again.
         for (var i = 0; i < 2; i++)
         {
             _clock.Move(TimeSpan.FromSeconds(8));
@@ -376,7 +376,7 @@ public sealed class MatchTests : IDisposable
     public void Strangers_and_thieves_get_nothing()
     {
         var (honest, other) = (Pay("honest"), Pay("other"));
-        // Another player's name with one's own ticket.
+        // A thief sends another player's ID with his own ticket.
         var thief = Invite((honest.Id, other.Ticket));
         Until(() => thief.At == MatchGuest.Stage.Lost, 10);
         _guests.Clear();
@@ -421,7 +421,7 @@ public sealed class MatchTests : IDisposable
         guest.OnSent = overheard.Add;
         Until(() => guest.News != null);
 
-        // From elsewhere, and from the player's own house, where another one wants to join.
+        // One attacker is elsewhere, the other one at the player's own address, where another player wants to join.
         using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, Wire.Port);
         byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
@@ -438,7 +438,7 @@ public sealed class MatchTests : IDisposable
                 random.NextBytes(junk);
                 (junk[0], junk[1]) = ((byte)ClientPacketType.Handshake, 0);
                 athome.SendTo(junk, server);
-                // In the player's name: its number stands in clear before what only he can say.
+                // Pretends to be the player: only the number of his session isn't encrypted, so it can be copied.
                 said.AsSpan(0, 10).CopyTo(junk);
                 elsewhere.SendTo(junk.AsSpan(0, 10 + 64), server);
                 for (var question = 0; question < 20; question++) elsewhere.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
@@ -448,7 +448,7 @@ public sealed class MatchTests : IDisposable
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, guest.Heard.Keys);
         Until(() =>
         {
-            // The flood may swallow a packet. Games repeat their orders, too.
+            // A packet may get lost in the flood, so the order is repeated, as games do.
             guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
             return guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
@@ -470,7 +470,7 @@ public sealed class MatchTests : IDisposable
             Until(() => _server.Now > until);
             Assert.Equal(0, _server.Hub.PlayerCount);
 
-            // The player himself comes in each time.
+            // The player himself can log in each time.
             var guest = Invite(who);
             guest.OnSent = bytes =>
             {

@@ -3,8 +3,8 @@ using ServiceTool;
 namespace Tests;
 
 /// <summary>
-/// Where a test moves the time itself, whole races would pass on a busy machine before a datagram arrives. So it waits for what players
-/// are owed, though not for a server that is gone.
+/// Slows down tests that move the time themselves. On a busy machine, whole races would otherwise pass before a
+/// datagram arrives. Waits while a player is owed an answer, but not for ever, because the server may be gone.
 /// </summary>
 public sealed class Patience
 {

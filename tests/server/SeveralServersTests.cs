@@ -20,11 +20,11 @@ public sealed class SeveralServersTests : IDisposable
     private readonly Patience _patience = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    /// <param name="newest">The version of the third, where that is another.</param>
+    /// <param name="newest">The version of the third machine's service; null if it is the same as the others'.</param>
     private void Start(int capacity = 100, string? newest = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        // Nobody sets the clocks of three machines alike.
+        // The clocks of several machines are never quite the same.
         _fast.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
@@ -71,12 +71,12 @@ public sealed class SeveralServersTests : IDisposable
 
         public string Call(GameServer backend, Action<IServerFunctions> function) => Ask(backend, FunctionCall.Of(function).AsRequest()).FunctionResult!;
 
-        /// <summary>Where remote configuration sends him.</summary>
+        /// <summary>The match server to which the remote configuration sends the player.</summary>
         public VersionData Direct(GameServer backend) =>
             Json.Read<Dictionary<string, VersionData?>>(Ask(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
     }
 
-    /// <summary>Pays at one machine and races wherever he is sent.</summary>
+    /// <summary>Logs in a player who pays at this machine, and races wherever he is sent.</summary>
     private Person Enter(GameServer backend, string name)
     {
         var person = new Person($"device-{name}");
@@ -94,7 +94,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(capacity: 1);
         var people = new List<Person>();
-        // Each is sent to one that has room, as soon as the others have said that they have none.
+        // Each player is sent to a server that has room, as soon as the full ones have reported that they have none.
         for (var i = 0; i < 3; i++)
         {
             people.Add(Enter(_machines[i].Backend, $"early-{i}"));
@@ -114,11 +114,11 @@ public sealed class SeveralServersTests : IDisposable
         var late = Enter(_machines[2].Backend, "late");
         Assert.NotEqual(dead.Matches.Address.ToString(), late.Direct(_machines[1].Backend).ServerDns);
         Assert.Equal("true", lost.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
-        // Whoever races elsewhere goes on, and is still led to his own match.
+        // The players on other servers race on, and are still led to their own matches.
         var others = people.Where(person => person != lost).ToArray();
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
-        // Nor does a room on another server take them out of it.
+        // They can't enter a room on another server, which would take them out of their match.
         Assert.All(others, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
         Assert.Empty(_notes);
@@ -133,7 +133,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var i = 0; i < 3; i++)
         {
             Enter(_machines[i].Backend, $"{i}");
-            // Until then its server has said that it isn't empty any more.
+            // Gives the player's server time to report that it isn't empty any more.
             var entered = _clock.UtcNow;
             Until(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
         }
@@ -151,7 +151,7 @@ public sealed class SeveralServersTests : IDisposable
         var updated = _machines[2];
         Assert.DoesNotContain($"{updated.Matches.Address}", string.Concat(racer.Ask(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
 
-        // Whoever updates his game in mid-race isn't led back into it, and has its result all the same.
+        // A player who updates his game during a race isn't led back into it, but still gets its result.
         racer.LogIn(updated.Backend);
         Assert.Equal("false", racer.Call(updated.Backend, server => server.Championship_HasRaceFeesToRefund()));
         Assert.DoesNotContain("PlayerInRace", racer.Ask(updated.Backend, new GetReadOnlyDataRequest()).Data.Keys);
@@ -180,7 +180,7 @@ public sealed class SeveralServersTests : IDisposable
         var person = new Person("device-undecided");
         person.LogIn(_machines[0].Backend);
         person.Call(_machines[0].Backend, server => server.GDPR_DeleteAccount());
-        // By the third machine's clock his time is over.
+        // By the third machine's clock, the player's time to reconsider is over.
         Pass(TimeSpan.FromDays(30).TotalSeconds - 30);
         var (id, other) = (person.Id, Task.CompletedTask);
         _machines[0].Backend.Change(id, call =>
@@ -233,7 +233,7 @@ public sealed class SeveralServersTests : IDisposable
         home.Matches.Step(6);
         Assert.Equal(code, CodeOf(home));
 
-        // Nor do two machines behind one name take each other's place.
+        // Two machines behind the same host name don't replace each other, either.
         ReportTwins();
         Assert.Equal(ReportTwins(), ReportTwins());
 

@@ -4,7 +4,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>A whole race led by messages, without any network.</summary>
+/// <summary>Races that are controlled by messages, without a network.</summary>
 public class SimulationTests
 {
     private const float Frame = 1 / 30f;
@@ -22,7 +22,7 @@ public class SimulationTests
         _race = new();
         _race.Start((level, text) => _complaints.Add($"{level}: {text}"));
         var teams = new TeamGenerator(3).Create(new());
-        // Teams 3 and 4 are people's.
+        // Teams 3 and 4 belong to players.
         var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
         entries[3].B = entries[4].B = false;
         teams.playersJsonData = Json.Write(entries);
@@ -95,12 +95,12 @@ public class SimulationTests
         Frames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Call(2);
-        // His team mate was called first, and hears it later.
+        // The other car was called first, but this order arrives later.
         Call(1, vehicle: 6);
         Frames(2);
         Assert.True(((RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(6)!).strategy.IsGoingToPit());
         Run(() => car.timer.stops == 1);
-        // The answer was lost, and the line with it until the stop was over.
+        // The answer got lost, and the connection with it. So the order is repeated only after the stop.
         Call(2);
         Frames(2);
         Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
@@ -110,7 +110,7 @@ public class SimulationTests
         Frames(2);
         Assert.False(car.strategy.IsGoingToPit());
 
-        // His game was started anew.
+        // The player's game was restarted, so it numbers its orders from 1 again.
         _race.ForgetOrders(3);
         Call(1);
         Frames(2);
@@ -119,7 +119,7 @@ public class SimulationTests
         void Call(short number, short vehicle = 7) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = vehicle, changeTyre = true, tyreOption = 2 }, 3);
     }
 
-    /// <summary>In laps, from the way into the pits at the end of the last but one of three.</summary>
+    /// <summary>How many laps after the last moment for a call the order comes. That moment is near the end of the second of three laps.</summary>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]
@@ -147,7 +147,7 @@ public class SimulationTests
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
         Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
-        // Whoever starts his game anew has just given his first order.
+        // For a game that was restarted, the next order is its first.
         if (isNewGame) _race.ForgetOrders(3);
         Tell(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         Call(1);
@@ -250,7 +250,7 @@ public class SimulationTests
     {
         Tell(MessageType.WRAPPER_command_StartSession);
         Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, _race.players.players[3].playerID, 3);
-        // Its history is told once it is over.
+        // The race's history is sent only once it is over.
         Frames(30);
         Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
         Run(() => Count(MessageType.WRAPPER_event_OnSessionEnd) == 2);

@@ -7,7 +7,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>What stands on the wire, byte by byte. Games of other versions read it too.</summary>
+/// <summary>The bytes that are sent over the network. They must not change, because games of other versions read them, too.</summary>
 public class WireTests
 {
     public static TheoryData<object, string> Bodies => new()
@@ -22,7 +22,7 @@ public class WireTests
         { new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 2, changeTyre = true, tyreOption = 11, targetFuel = 1 }, "00000000 0100 0200 01 0B00 00 00 0000803F" },
         { new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 2, engineMode = 3, drivingStyle = 4, teamOrder = 5 }, "00000000 0100 0200 0300 0400 0500" },
         { new MSG_ORDER_QuitGame { orderID = 1 }, "00000000 0100" },
-        // What a message adds stands before what it inherits.
+        // A message's own fields come before those that it inherits.
         { new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
             "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100" },
         { new ORDQueueJoin { gameMode = 2, championshipID = 3 }, "00000000 0200 0000 0300 0000 0000" },
@@ -63,10 +63,10 @@ public class WireTests
         Assert.NotNull(session.Open(Say(2, MessageType.PING_Race, 8), 0, out _));
     }
 
-    /// <summary>Whoever records a player's packets can't press his buttons again.</summary>
+    /// <summary>Otherwise somebody who records a player's packets could repeat his orders.</summary>
     [Theory]
     [InlineData(new[] { 1, 3, 2, 3, 1, 2, 4 }, new[] { 1, 3, 2, 4 })]
-    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // they begin again
+    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // after 32767, numbers start over
     [InlineData(new[] { 1, 900, 1, 899, 900 }, new[] { 1, 900, 899 })]
     public void A_packet_counts_once_in_whatever_order_they_come(int[] sent, int[] counted)
     {

@@ -83,8 +83,8 @@ public class DrivingTests
     }
 
     [Theory]
-    [InlineData(2, new[] { false, false, false, true, true })]    // danger ahead of it blocks all beyond
-    [InlineData(3, new[] { false, false, false, true, false })]   // in the middle of it, only the danger itself
+    [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
+    [InlineData(3, new[] { false, false, false, true, false })]    // if the car is in the middle of it, only the danger itself is blocked
     public void Danger_blocks_the_road_beyond_it(int ownSlot, bool[] masked)
     {
         using var race = new TestRace();
@@ -113,7 +113,7 @@ public class DrivingTests
         plan.MoveToNextStint();
         Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => plan.IsReadyToPit()));
 
-        // But none for wets on a road that is still dry.
+        // But a stop for rain tyres isn't brought forward while the road is still dry.
         plan.Start(car);
         plan.stints.Clear();
         plan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kNever }]);
@@ -122,7 +122,7 @@ public class DrivingTests
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
 
-    /// <summary>On circuits whose corners are slower than its limit, too.</summary>
+    /// <summary>Tested on a circuit with corners that are slower than the speed limit.</summary>
     [Fact]
     public void A_virtual_safety_car_makes_no_lap_faster()
     {
@@ -141,7 +141,7 @@ public class DrivingTests
     [Fact]
     public void Whoever_starts_well_is_further_ahead_after_a_lap()
     {
-        // In five races together: in one of them others may be in his way.
+        // The places of five races are added up, because in a single one, other cars may be in the way.
         Assert.InRange(PlacesAfterALap(starts: 130), 5, PlacesAfterALap(starts: 30) - 10);
 
         static int PlacesAfterALap(int starts) => Enumerable.Range(1, 5).Sum(seed =>

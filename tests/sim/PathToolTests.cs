@@ -42,7 +42,7 @@ public class PathToolTests
         var gates = PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, side, 12);
         Assert.Equal((int)(path.length / 12) - 1, gates.Count);
 
-        // Along the first side, which runs ahead, left is towards smaller x.
+        // The first side of the square runs towards larger z, so left is towards smaller x.
         var beside = PathDataComponent.GetClosestGate(gates, new(0, 0, 200))!;
         Assert.Equal(left, beside.position.x < PathDataComponent.GetClosestGate(PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, 0, 12), new(0, 0, 200))!.position.x);
         Assert.InRange(SimVector3.Dot(beside.normal, new(0, 0, 1)), 0.8f, 1);

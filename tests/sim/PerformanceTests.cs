@@ -4,7 +4,7 @@ namespace Tests;
 
 public class PerformanceTests
 {
-    /// <summary>The lap that the car would do if all that it loses were this many seconds.</summary>
+    /// <summary>The car's lap time in seconds, if it lost this many seconds and nothing else.</summary>
     private static double LapAt(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
@@ -59,7 +59,7 @@ public class PerformanceTests
     private static float TimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
         car.performance.GetImpact(impact)!.timeCost;
 
-    /// <summary>The same team twice, once with a better figure on one of its cars.</summary>
+    /// <summary>Compares a team with itself after one of its cars has got a better value.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
@@ -98,7 +98,7 @@ public class PerformanceTests
     public void Friends_cars_lie_no_further_apart_than_their_room_has_set(Circuit.ECircuit circuit, float spread, float least)
     {
         using var race = new TestRace(new(circuit), edit: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, room: new() { performanceNormalized = spread / PWFLobbyOptions.performanceMaxRange });
-        // What tyres, fuel and drivers cost is reckoned from these.
+        // The time that tyres, fuel and drivers cost is added to these lap times.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
         Assert.InRange(laps[0] - laps[^1], least, spread);
     }

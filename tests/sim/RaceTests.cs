@@ -38,13 +38,13 @@ public class RaceTests
                 if (home[car.id] == 0 && car.timer.hasSeenChequeredFlag) home[car.id] = race.Seconds;
         });
 
-        // As somebody beside the road would write it down.
+        // The result must be the one that somebody beside the road would write down.
         var results = race.BuildResults().Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).ToArray();
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
         var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, home[car.id])).ToArray();
         Assert.Equal(order.Order(), order);
-        // Several may have been as fast.
+        // Several cars may have driven the same fastest time.
         var fastest = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
         Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastest.timer.lapData.Min(lap => lap.time));
         Assert.Empty(race.Complaints);
@@ -145,7 +145,8 @@ public class RaceTests
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Car(0).timer.lap == 1 && race.Car(0).pathController.GetPreviousGate()!.id > 60);
-        // The runtime may take some in between, but whatever the field takes again and again shows each time. An object a frame would be more.
+        // The runtime may allocate some memory now and then, so the lowest of four
+        // measurements counts. One object per frame would already be more than the limit.
         Assert.InRange(Enumerable.Range(0, 4).Min(_ => Drive(frames: 35)), 0, 400);
 
         long Drive(int frames)

@@ -71,7 +71,7 @@ public class RaceTraitTests
         float Figure(string truths, string values)
         {
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
-                // Others may start as well by luck, and whoever starts better may be held up later on.
+                // Nobody has any skill at starts, because otherwise others could start as well by luck, and hold this car up later on.
                 edit: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
             var car = race.Car(0);
             race.RunUntil(() => gains switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
@@ -95,7 +95,7 @@ public class RaceTraitTests
     public void A_condition_holds_while_it_is_as_it_says()
     {
         var stopped = new int[20];
-        // Each lights a bit of a figure that no race reads.
+        // Each condition sets a bit of a bonus that has no effect in the race.
         (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
         [
             ("FIRST_LAP", (car, _) => car.timer.lap == 0), ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),

@@ -57,7 +57,7 @@ public class SpecialModeTests
         });
         var (ahead, behind) = (standings[left[lap] - 1], standings[left[lap]]);
 
-        // The cut comes when of the two only the one behind has moved, by more than it lacks.
+        // The elimination comes in the middle of a step: the car behind has already moved past the other one, which hasn't moved yet.
         foreach (var car in race.Cars)
         {
             if (car == ahead) director.TryEliminateVehicles(left[lap] - 1, lap);
@@ -90,7 +90,7 @@ public class SpecialModeTests
         Assert.InRange(fetched.Count, 18, 20);
         Assert.InRange(fans.Count, 18, 20);
         Assert.True(boosted > 0);
-        // The arrows lie on the left there.
+        // On this circuit, the zone for the boost is on the left.
         Assert.InRange(sides.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }
@@ -102,7 +102,7 @@ public class SpecialModeTests
     {
         Assert.True(Drive(true) < Drive(false));
 
-        // A single race may owe as much to chance.
+        // Adds up five races, because in a single one chance could make as much difference.
         float Drive(bool fetches) => Enumerable.Range(1, 5).Sum(seed =>
         {
             using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1, seed: seed);
@@ -155,7 +155,7 @@ public class SpecialModeTests
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
             edit: (_, team) => team.Car1Traits = [1]);
-        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // its flags end the spending
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // its flags would end the use of energy
         var car = race.Car(0);
         var ers = car.ERSController;
         ers.SetERSMode(mode);

@@ -19,7 +19,7 @@ public class StrategyTests
         using var race = new TestRace(players: 10);
         foreach (var car in race.Cars)
         {
-            // Again, as for somebody who comes back on the grid.
+            // The tyres are set again, as for a player who comes back while the cars are on the grid.
             car.strategy.SetPlayerStartingTyres();
             Assert.Same(car.strategy.pitPlan.stints[0].tyre, car.setup.tyreSet);
         }
@@ -112,7 +112,7 @@ public class StrategyTests
         Assert.Equal(Status.NoActionRequired, car.strategy.status);
     }
 
-    /// <summary>Under a virtual one the plan decides alone.</summary>
+    /// <summary>Under a virtual safety car, only the plan decides.</summary>
     [Theory]
     [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
     [InlineData(SessionManager.Flag.SafetyCar, 0.36f, false)]
@@ -128,7 +128,10 @@ public class StrategyTests
         Assert.Equal(stops ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
     }
 
-    /// <summary>Called in, or out of the race: either way there is a wall between the end of the lap and the pit lane.</summary>
+    /// <summary>
+    /// This holds for a car that is called in and for one that retires,
+    /// because after the pit entry there is a wall between track and pit lane.
+    /// </summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -257,7 +260,7 @@ public class StrategyTests
         using var race = OnLapTwo(out _);
         race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
         race.Session.SetDesiredFlag(flag);
-        // Whoever is beside another one by then goes by.
+        // Cars that are already side by side may still pass.
         Run(20);
         var before = race.Session.standings.ToList();
         Run(150);
@@ -291,7 +294,7 @@ public class StrategyTests
         Assert.Equal(0, CountHarder(shower, 1, 3));
         Assert.InRange(CountHarder(shower, 4, 9), 3, 15);
 
-        // Among those who start on the softest tyres otherwise, in five races.
+        // How many cars in these places start on harder tyres than the softest, in five races together.
         static int CountHarder(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
@@ -307,7 +310,7 @@ public class StrategyTests
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
-        // One team hasn't seen it coming, the other one expected it on the third lap, and waits.
+        // One team hasn't foreseen the shower. The other one expected it on the third lap, and waits.
         foreach (var (car, planned, stops) in new[] { (race.Car(0), AIPitPlan.kNever, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;

@@ -3,17 +3,17 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A race at lights out, with this thread inside it until it is disposed.</summary>
+/// <summary>A race at the moment of its start. This thread runs in the race's context until the object is disposed.</summary>
 internal sealed class TestRace : IDisposable
 {
     private readonly SimContext.Scope _scope;
 
     public HeadlessRace Race { get; }
 
-    /// <param name="players">Teams that wait for orders, from the first on; the game plays the others.</param>
-    /// <param name="traits">In place of the authored race traits.</param>
-    /// <param name="edit">Changes a team by its number.</param>
-    /// <param name="room">Of friends who race each other.</param>
+    /// <param name="players">How many teams wait for orders, counted from the first; the computer drives for the others.</param>
+    /// <param name="traits">Race traits as JSON, which replace the authored ones.</param>
+    /// <param name="edit">Called for each team, with its number, to change it.</param>
+    /// <param name="room">The options of the room, if friends race each other.</param>
     public TestRace(
         RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null, PWFLobbyOptions? room = null)
     {

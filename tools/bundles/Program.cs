@@ -32,7 +32,8 @@ var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.tx
 BuiltFile.Write(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(Known(content)) % 1_000_000}"));
 return 0;
 
-// A bundle's version follows from what is in it, not from how this machine packs it: so nobody has to raise it, and equal ones are the same everywhere.
+// A bundle's version is computed from its content, not from the packed file:
+// nobody has to raise it, and equal content has the same version on every machine.
 void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = null)
 {
     var packed = Zip(files);
@@ -50,8 +51,8 @@ static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(
 static IEnumerable<string> Files(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// What both sides bring along and have to know alike: the code that they share, and content that no service tells its games. What it does tell
-// them may be new to them as long as they have the texts for it. Comments, blanks and where a file lies don't matter.
+// What has to be the same in a game and its service: the code that they share, and content that no service sends to its games.
+// Content that is sent may be new to a game as long as it has the texts for it. Comments, white space and folders don't matter.
 static string Known(string content)
 {
     var known = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

@@ -1,6 +1,6 @@
 namespace CareerTool;
 
-/// <summary>The interface's icon for what a project or an engineer brings.</summary>
+/// <summary>The interface's icon for each bonus that a project or an engineer gives.</summary>
 public static class BonusIcons
 {
     private static readonly (string Word, string Icon)[] Icons =

@@ -11,7 +11,10 @@ public static class Cards
 
     private static readonly int[] RatingsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
-    /// <summary>Everybody has a strong side; the order turns by one place from driver to driver.</summary>
+    /// <summary>
+    /// How far a driver's skills are above or below his rating. The list is shifted
+    /// by one place from driver to driver, so that each has another strength.
+    /// </summary>
     private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
 
     public static BalanceDataAsset Build(string folder, TextSheet texts) => new()
@@ -59,12 +62,12 @@ public static class Cards
         }
     }
 
-    /// <summary>The short cuts of men.</summary>
+    /// <summary>The short hairstyles, which men have.</summary>
     private static readonly int[] Short = [11, 12, 13, 14, 15, 16];
 
     private const int Black = 1, DarkBrown = 2, Brown = 3, Fair = 4, Red = 5;
 
-    /// <summary>A face of his own, always the same one: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
+    /// <summary>A driver's face, always the same for the same name: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
     private static byte[] Portrait(string name, string country, bool female)
     {
         var luck = new Dice("portrait", name);
@@ -117,7 +120,7 @@ public static class Cards
         return cards;
     }
 
-    /// <summary>Materials for level n of an engine family, the same of each type.</summary>
+    /// <summary>What a level of an engine costs: the amount of each of the nine materials, which is the same for all of one rarity.</summary>
     public static int[] EngineCost(int level, int family)
     {
         var common = 4 + 2 * level + 2 * family;
@@ -150,11 +153,11 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = top, TopSpeedPerLevel = gain, MaxTSLevel = 5, TSCost = full,
-                // Repaired, an engine with a weak spot lasts longer than others; until then no less.
+                // An engine with a weak spot is as reliable as the others, and more so once the weak spot is repaired.
                 ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
                 FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
-                // Medium, Low and High are always open. What else there is for racing, saving and attacking makes an engine's character.
+                // Medium, Low and High are always open. The second mode for racing, saving and attacking gives an engine its character.
                 EngineModes = [new() { Ids = [2, modes[0]] }, new() { Ids = [3, modes[1]] }, new() { Ids = [5, modes[2]] }],
                 EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = EngineCost(2, family) }, 3)],
             };

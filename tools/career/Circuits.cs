@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The calendar's view of the circuits: read from their drawings and from what a race on them is told.</summary>
+/// <summary>The circuits as the calendar shows them, taken from their drawings and from the settings of a race there.</summary>
 public static class Circuits
 {
     public static CircuitDataAsset Build()

@@ -7,10 +7,10 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The files of the content that follow formulas.</summary>
+/// <summary>The content files that are computed from formulas.</summary>
 public static class ComputedContent
 {
-    /// <summary>What each of them says, by its path below the content folder.</summary>
+    /// <summary>The text of each file, by its path in the content folder.</summary>
     public static Dictionary<string, string> Files()
     {
         var files = new Dictionary<string, string>();

@@ -51,7 +51,7 @@ public static class Cosmetics
 
     public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
-    /// <summary>Nothing gives them to players, so none is shown what he could never have.</summary>
+    /// <summary>Cosmetics that only computer teams have. Players can't get them, so the game doesn't offer them for a team's look.</summary>
     private static readonly Dictionary<CosmeticType, int[]> OfComputerTeams = new()
     {
         [CosmeticType.logo] = [36], [CosmeticType.logobackground] = [0, 11, 14, 15], [CosmeticType.banner] = [34, 35, 36, 37, 38, 39, 195], [CosmeticType.motto] = [74],
@@ -66,14 +66,19 @@ public static class Cosmetics
         _ => [],
     };
 
-    /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
+    /// <summary>
+    /// What a player can earn in addition to the first cosmetics: the first
+    /// part of the list in his career, the rest in season passes and shops.
+    /// </summary>
     public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !FirstLooks.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
-    /// <summary>In the order in which passes give them: three badges and mottos, or five banners, for each of four.</summary>
+    /// <summary>
+    /// The cosmetics that season passes give, in that order: three badges and mottos, or five banners, for each of the four passes.
+    /// </summary>
     public static int[] OfPasses(CosmeticType kind) => kind switch
     {
         CosmeticType.banner => [.. Earned(kind)[^20..].Reverse()],
@@ -99,7 +104,7 @@ public static class Cosmetics
             var rewards = new StatReward[races.Length];
             for (var level = 0; level < races.Length; level++)
             {
-                // Many logos and banners, few backgrounds and mottos, as there are of each.
+                // More logos and banners than backgrounds and mottos, because there are more of them.
                 var kind = Kinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
                 var ids = Earned(kind);
                 rewards[level] = new()
@@ -127,7 +132,7 @@ public static class Cosmetics
         return asset;
     }
 
-    /// <summary>The catalogues by asset name. Pictures are drawn from their names.</summary>
+    /// <summary>The catalogues by asset name. They only name their pictures: the game draws them.</summary>
     public static Dictionary<string, object> Catalogues(TextSheet texts, IEnumerable<int> liveries) => new()
     {
         ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The numbers of the countries that drivers, engines and circuits come from: they count in the order of the flags.</summary>
+/// <summary>The numbers of the countries that drivers, engines and circuits come from: their places in the list of flags.</summary>
 public static class Countries
 {
     private static readonly string[] Names =

@@ -16,7 +16,8 @@ public static class Development
     private const int LadderLevels = 24, TopTierLevels = LadderLevels + 10;
 
     /// <summary>
-    /// From then on each level asks for a fifth more than the one before, so that nobody comes to the last one: it would take a hundred thousand races.
+    /// The highest level of parts. Beyond the top tier's levels, each one costs a fifth more materials
+    /// than the one before, so that nobody reaches the last: that would take a hundred thousand races.
     /// </summary>
     private const int Levels = TopTierLevels + 30;
 
@@ -24,10 +25,10 @@ public static class Development
     {
         var (level, beyond) = (Math.Min(step, TopTierLevels), Math.Max(0, step - TopTierLevels));
         var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
-        // The top tier's levels bring a third each, but use up the materials that nothing else there needs.
+        // A level of the top tier brings only a third of a usual one, but uses up the materials that nothing else there needs.
         var worth = Slower(level, LadderLevels, 3);
         var whole = (int)worth;
-        // Those beyond bring reliability and speed in turn, by one, until nothing fails any more.
+        // The levels beyond add a point to reliability and to performance in turn. Once parts can't fail any more, they only add performance.
         var sturdier = Math.Min((beyond + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {
@@ -38,7 +39,7 @@ public static class Development
         };
         if (level > 0)
         {
-            // Steeper in the upper half, where old parts and dilemmas bring more than races do.
+            // The cost rises faster in the upper half, where teams get more materials from old parts and dilemmas than from races.
             row.DevItemCost[material] = Dearer(8 + 3 * level + 3 * Math.Max(0, level - 10));
             row.DevItemCost[material + 3] = Dearer(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels));
             row.DevItemCost[material + 6] = Dearer(Math.Max(0, level - 12));
@@ -52,7 +53,8 @@ public static class Development
 
     public static TitleBalanceDataAsset TitleBalance(TextSheet texts) => new()
     {
-        // Pending levels are looked up beyond the highest rating.
+        // The table goes on beyond the highest rating, because the levels that a
+        // driver could already take are added to his rating when a row is looked up.
         DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(LevelRow)],
         ContractBalanceData = [.. Enumerable.Range(40, 61).Select(ContractRow)],
         DevelopmentItemBalance = Materials(texts),
@@ -130,7 +132,7 @@ public static class Development
         [(Type.Custom_Engine_Staff, 5), (Type.Suspension_Performance, 2), (Type.All_Parts_Durability, 1), (Type.Fuel_Efficiency_2, 4)],
     ];
 
-    /// <summary>Name and effect of each bonus; {0} is its value.</summary>
+    /// <summary>The name of the project that gives each bonus.</summary>
     private static readonly Dictionary<Type, string> BonusTexts = new()
     {
         [Type.Faster_Pitstop] = "Pit stop drill|Répétition d'arrêts|Prove di pit stop|Boxentraining|Ensayo de paradas|Treino de pit stop|Тренировка пит-стопов",
@@ -222,7 +224,7 @@ public static class Development
         [Type.All_Parts_Durability] = "All parts wear {0}% less|Usure des pièces −{0} %|Usura dei pezzi −{0}%|Alle Teile verschleißen {0} % weniger|Desgaste de piezas −{0} %|Desgaste das peças −{0}%|Износ деталей −{0} %",
     };
 
-    /// <summary>What people write when it is begun.</summary>
+    /// <summary>What people post when the first project with this bonus is begun.</summary>
     private static readonly Dictionary<Type, Source> Posts = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
@@ -245,7 +247,7 @@ public static class Development
         [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
-    /// <summary>And when what stands already is extended, once or twice.</summary>
+    /// <summary>What people post when a second or third project with the same bonus is begun.</summary>
     private static readonly Dictionary<Type, Source[]> ExtensionPosts = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
@@ -300,7 +302,7 @@ public static class Development
             ],
         };
 
-        // What a weakness takes off the fee, in percent.
+        // extraCost is the percentage by which a weakness makes the engineer cheaper, as a negative number.
         EngineerBonus Bonus(int id, Type bonus, int value, string text, int extraCost = 0)
         {
             var key = texts.Add(text, value);

@@ -43,7 +43,7 @@ public static class Dilemmas
         : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterview}_{answer}", out var own) ? own
         : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterview}_0");
 
-    /// <summary>The numbers among the sources that know two answers.</summary>
+    /// <summary>The numbers of the dilemmas for which there are posts about both answers.</summary>
     private static readonly int[] Answered =
         [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 

@@ -1,7 +1,8 @@
 namespace CareerTool;
 
 /// <summary>
-/// The money of the career. Every price hangs on the win of a ladder step, so that one constant stretches the whole game.
+/// The money of the career. Every price depends on what a win pays at a step
+/// of the ladder, so that one constant makes the whole game longer or shorter.
 /// </summary>
 public static class Economy
 {
@@ -21,18 +22,21 @@ public static class Economy
     /// <summary>What a win pays in a rank group of the end game.</summary>
     public static int RankWin(int group) => Round2(Win(EndGameStep) * Math.Pow(1.12, group));
 
-    /// <summary>The win in the middle of a series: what its bonuses are measured in.</summary>
+    /// <summary>What a win pays in the middle of a series. The bonuses of a series are multiples of it.</summary>
     public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
-    /// <summary>The money level that suits a driver's rating.</summary>
+    /// <summary>What a win pays where drivers of this rating usually race.</summary>
     public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, Slower((rating - 46) / 2.0, EndGameStep, 2)));
 
-    /// <summary>Beyond the ladder's end prizes hardly grow, so what a team still gains there comes in smaller steps, which cost less.</summary>
+    /// <summary>
+    /// Lets a value grow more slowly beyond the ladder's end. Prizes hardly grow there,
+    /// so what a team can still improve comes in smaller steps, which cost less.
+    /// </summary>
     public static double Slower(double value, int end, double times) => Math.Min(value, end) + Math.Max(0, value - end) / times;
 
     /// <summary>
-    /// From tier 5 on a team earns more than parts, drivers and fees take. What the factory offers from then on costs as much more,
-    /// so that there is always something to save up for.
+    /// The factor by which the factory's offers get more expensive. From tier 5 on, a team earns
+    /// more than it spends on parts, drivers and fees, so there has to be something to save up for.
     /// </summary>
     /// <param name="more">What each step of the ladder adds, as a share.</param>
     public static double Late(int step, double more) => 1 + more * Math.Max(0, step - 12);
@@ -54,7 +58,7 @@ public static class Economy
 
     public static int FirstStep(int series) => ClassesPerSeries.Take(series).Sum();
 
-    /// <summary>The place of what is open from the start: below no class.</summary>
+    /// <summary>The place of what is open from the start: a class below all that exist.</summary>
     public static readonly (int Series, int Class) FromTheStart = (0, 9);
 
     /// <summary>The place of what opens when a series is reached.</summary>

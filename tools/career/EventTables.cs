@@ -4,7 +4,10 @@ using Circuit = VLTShared.Circuit;
 
 namespace CareerTool;
 
-/// <summary>Races that are held for some days only: each week another one, in the order of this list. What is published is held instead.</summary>
+/// <summary>
+/// Events: races that are held for some days only, another one each week, in
+/// the order of this list. A published event takes the place of the week's own.
+/// </summary>
 public static class EventTables
 {
     private const int RainFestival = 1, GuestSeats = 2, KnockoutCup = 3, ElectricSeries = 4, BackToFront = 5, StreetWeek = 6;
@@ -16,13 +19,13 @@ public static class EventTables
         PointsPay = "Points earn tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
         PointsAreStars = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
 
-    /// <summary>A lent team is known by its livery.</summary>
+    /// <summary>The teams that an event lends to players. Their IDs are those of their liveries.</summary>
     private static readonly EventSelectTeamData[] Guests =
     [
         Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
-    /// <summary>Against whom the lent teams race. With them there is a car for each team of a race, and nobody sits in two.</summary>
+    /// <summary>The other teams in a race with a lent one. Together there are as many as a race has teams, and no driver is in two of them.</summary>
     private static readonly EventSelectTeamData[] Opponents =
     [
         Team(221, ["DL132"], ["DE115"], "ML7", "MR7"), Team(222, ["DL131"], ["DE111"], "ML4", "MR2"), Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
@@ -81,7 +84,7 @@ public static class EventTables
             "Choose one of three teams|Choisissez l’une des trois écuries|Scegli uno dei tre team|Wähle eines von drei Teams|Elige entre tres equipos|Escolha uma entre três equipes|Выберите одну из трёх команд",
             "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются", AnotherCircuit,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
-        // Stars win nearly every race, so a place pays little and only the board pays much.
+        // Drivers as good as these win nearly every race, so a place in a race pays little, and only the final place on the board pays much.
         (guests.perRacePayment, guests.hasTeamSelect, guests.teamIds) = ("Exhibition0", true, [.. Guests.Select(team => team.teamID)]);
         var reversed = Hold(BackToFront, "Back to Front", "back", [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,
             "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",
@@ -120,7 +123,7 @@ public static class EventTables
 
     private static EventRewardItem Look(EventRewardType type, int id) => new() { type = type, value = $"{id}" };
 
-    /// <summary>Two or three races a day reach the last step.</summary>
+    /// <summary>The rewards for an event's points. With two or three races a day, a player reaches the last one.</summary>
     private static EventLadderRewardData Steps(int id, int motto, int livery) => new()
     {
         id = id, levels =

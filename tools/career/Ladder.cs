@@ -20,8 +20,8 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// The field of each step: middle performance and half its spread. The middle is a little more than a player who looks
-    /// after his team after every other race has reached by then. As his drivers are better, his better car ends around place 6.
+    /// The field of each step: its middle performance and half its spread. The middle is a little higher than the car of a
+    /// player who looks after his team after every other race. His drivers are better, so his better car ends around place 6.
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
@@ -30,9 +30,9 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// From the weakest car of a series to the strongest that can be built there: what lies outside counts as the end, so it would
-    /// be paid for nothing. The last series, where parts go on for ever, has twice the seconds for its wide range, or each part would
-    /// bring too little.
+    /// For each series, the performance of its weakest car and of the strongest that can be built there, and how many seconds a
+    /// lap lie between them. Performance beyond these limits has no effect, so players would pay for nothing. In the last series
+    /// parts can be improved for ever: its wide range is worth twice the seconds, otherwise each part would bring too little.
     /// </summary>
     private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
@@ -43,8 +43,8 @@ public static class Ladder
     private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
-    /// have everybody to pass.
+    /// How far the sponsor's target in each series is from the rank of the player's weaker car, measured in whole careers
+    /// so that it is reached in three races of four. On a reversed grid, strong cars have all the others to pass.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -152,7 +152,7 @@ public static class Ladder
             data.PromotionBonus = 2 * Win(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
-            // The second-lowest class of a series starts its races in reverse, once the player knows how to race.
+            // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
             var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
             data.Ruleset = series < 2 ? reverse ? EarlyReverse : EarlyRules : reverse ? ThreeCompoundsReverse : ThreeCompounds;
             if (reverse) data.SponsorObjectiveOffset = SponsorOffsets[series].Reversed;
@@ -240,8 +240,8 @@ public static class Ladder
         int[] all = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] ranked = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
         int[] kind = [.. ranked.Select(points => Math.Max(points, 0))];
-        // The higher the group, the sooner a place costs points: a team comes to rest where it ends in the middle of the
-        // field, not at its back.
+        // The higher the group, the more places cost points, so that a team stays in
+        // the group where it finishes in the middle of the field, not at its back.
         int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
         int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
         int[] platinum = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
@@ -279,7 +279,7 @@ public static class Ladder
             for (var index = 0; index < starts[group].Length; index++)
                 ranks.Add(new()
                 {
-                    // A group's last step is its first in name: the only one of copper is "Copper I".
+                    // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
                     ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
                     Name = texts.Add(RankTexts[group]),
                 });

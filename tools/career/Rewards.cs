@@ -77,7 +77,7 @@ public static class Rewards
                 from = to;
             }
         }
-        // Among all teams of the world looks are at stake, from the backgrounds and mottos that nothing else brings.
+        // The board of all teams gives cosmetics: backgrounds and mottos that can't be earned elsewhere.
         boards["Global"] =
         [
             new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["19"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
@@ -203,8 +203,9 @@ public static class Rewards
     }
 
     /// <summary>
-    /// Nine columns of two steps, one for speed and one for everything else. Each week of four has a tree of its own:
-    /// worth as much as the others in the end, but with other strong days, modes and traits.
+    /// The steps in which players develop their own engine: nine columns of two, one for speed
+    /// and one for something else. Each of four weeks has its own tree. All are worth the same
+    /// in the end, but differ in modes, traits and the days on which the engine gains most.
     /// </summary>
     public static (CustomEngineTechTree[] Trees, CustomEngineBonus[] Nodes) CustomEngine()
     {
@@ -248,7 +249,7 @@ public static class Rewards
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {
-            // All steps together cost more money than a week brings, but no more materials.
+            // All steps together cost more money than a player earns in a week, but not more materials.
             int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
             var node = new CustomEngineBonus
             {
@@ -260,7 +261,7 @@ public static class Rewards
         }
     }
 
-    /// <summary>The tournament shop: every offer once, and stores that show four of them and a livery.</summary>
+    /// <summary>The tournament shop: all offers, and the stores of short and long weeks, each with three of the offers and a livery.</summary>
     public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) TournamentShop()
     {
         var offers = new List<TournamentStoreEntryCosts>();

@@ -24,7 +24,8 @@ public static class Shop
             Add($"research_{sizes[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
                 new() { IR = new[] { 1, 3, 5 }[size] }, PackName("Research", size), 6);
 
-        // A new team has tokens and lacks money: nearly twice what they buy elsewhere. They are sold for more, so nobody earns by it.
+        // A new team has tokens but lacks money, so here it gets nearly twice as much for
+        // them as elsewhere. Buying the tokens back costs more, so nobody can make a profit.
         Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.TokensForMoney, new() { MN = 5 * Middle(0) },
             "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
@@ -62,7 +63,7 @@ public static class Shop
             int from = 0, int to = 0, bool once = false) => items.Add(Bundle(texts, id, section, price, bundle, name, from, to, once, currency));
     }
 
-    /// <summary>What is paid with the stars of events. They stay good until they are spent.</summary>
+    /// <summary>What players can buy with the stars that they earn in events. Stars never expire.</summary>
     public static List<ShopItem> OfEvents(TextSheet texts)
     {
         var items = new List<ShopItem>();
@@ -80,7 +81,7 @@ public static class Shop
 
     private const string BlackWings = "blackwingsbundle";
 
-    /// <summary>Below it a membership pays more than its tokens cost.</summary>
+    /// <summary>The first series in which memberships are sold. Below it, they would pay out more than they cost.</summary>
     private const int MembershipSeries = 2;
 
     private static ShopItem Bundle(TextSheet texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
@@ -93,7 +94,7 @@ public static class Shop
     /// <summary>Three liveries that are sold nowhere else.</summary>
     private static StoreBundle Set(int first) => new() { Li = [.. Vehicles.Exclusive.Skip(first).Take(3).Select(livery => livery.Id)] };
 
-    /// <summary>The free or cheap thing of the day, in turn.</summary>
+    /// <summary>Offers that are free or cheap for a day and take turns.</summary>
     public static List<ShopItem> DailyDeals(TextSheet texts)
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");

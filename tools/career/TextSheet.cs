@@ -6,8 +6,8 @@ using VLTShared;
 namespace CareerTool;
 
 /// <summary>
-/// Collects the texts that cards and tables bring along, in all languages, and hands out their keys. Careers and published
-/// content name them, so a text has its number for good: <paramref name="written"/>, the sheet as it was written last, knows it.
+/// Collects the texts of cards and tables in all languages, and gives each a key. Careers and published content store these
+/// keys, so a text keeps its key for good: <paramref name="written"/>, the sheet as it was last saved, has the keys so far.
 /// </summary>
 public sealed partial class TextSheet(string sheet, string written)
 {
@@ -17,10 +17,13 @@ public sealed partial class TextSheet(string sheet, string written)
     private readonly Dictionary<string, string> _names = [];
     private readonly List<string[]> _rows = [];
 
-    /// <summary>A name that is the same everywhere.</summary>
+    /// <summary>A name that is the same in all languages.</summary>
     public string Name(string text) => Add(text, text, text, text, text, text, text);
 
-    /// <summary>Which text an older one has become is only known when all are there: until then a key stands in for it.</summary>
+    /// <summary>
+    /// Returns a temporary key, which <see cref="Finish"/> replaces: which older
+    /// text has become which new one is only known once all texts have been added.
+    /// </summary>
     public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
     {
         if (_keys.TryGetValue(english, out var known)) return known;
@@ -32,7 +35,7 @@ public sealed partial class TextSheet(string sheet, string written)
     /// <summary>A text that the game's code uses too, as <c>Texts.NAME</c>.</summary>
     public void AddNamed(string name, string languages) => _names[Add(languages)] = name;
 
-    /// <summary>Seven texts separated by bars, each with the same figures put in as its readers write them.</summary>
+    /// <summary>Seven texts separated by bars. The values are put into each of them, with numbers written as usual in its language.</summary>
     public string Add(string languages, params object[] values)
     {
         var texts = languages.Split('|');
@@ -45,7 +48,7 @@ public sealed partial class TextSheet(string sheet, string written)
     public static string KeyOf(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 
-    /// <summary>The files that name texts of this sheet, and the sheet itself, with every text's own key.</summary>
+    /// <summary>Returns the files with the final keys in place of the temporary ones, and the sheet itself.</summary>
     public Dictionary<string, string> Finish(Dictionary<string, string> files)
     {
         var keys = OwnKeys();
@@ -61,8 +64,9 @@ public sealed partial class TextSheet(string sheet, string written)
     private static partial Regex StandIn();
 
     /// <summary>
-    /// A text keeps its key while its English stays, or else its name or most of its translations. Others get a number by lot, not
-    /// the next one: that might have been another text's that is gone, or be given to another one in somebody else's copy.
+    /// The final key for each temporary one. A text keeps its old key as long as its English, its name
+    /// or most of its translations are the same. A new text gets a random number, not the next free one:
+    /// that may have belonged to a deleted text, or be given to another text in somebody else's copy.
     /// </summary>
     private Dictionary<string, string> OwnKeys()
     {

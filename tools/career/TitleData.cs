@@ -5,7 +5,7 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>Remote configuration that stands still. What moves with the calendar is made by the server when it is read.</summary>
+/// <summary>The fixed part of the remote configuration. What depends on the date is computed by the server when it is read.</summary>
 public static class TitleData
 {
     public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
@@ -74,7 +74,7 @@ public static class TitleData
         ["MaxInstantResearchTokens"] = 10,
     };
 
-    /// <summary>What else than cards a tier opens, by the names of the texts that say so.</summary>
+    /// <summary>What a tier opens besides cards, as the names of the texts that say so.</summary>
     public static IEnumerable<string> OpenedBy(int series) =>
         from opens in new[]
         {
@@ -113,9 +113,9 @@ public static class TitleData
     }
 
     /// <summary>
-    /// The nine rivals of the first guided race, then those of the second: the same people, a little quicker. A newcomer starts
-    /// among them in the middle. Whoever stops when he is told to comes through to the podium, and the slow two keep a late one
-    /// from being last; <c>./sim tutorial</c> shows how often.
+    /// The nine rivals of the first guided race, then those of the second: the same teams, a little quicker.
+    /// A newcomer starts in the middle of them. If he stops when he is told to, he reaches the podium; if he
+    /// stops late, the two slow teams keep him from being last. <c>./sim tutorial</c> shows how often.
     /// </summary>
     private static object[] TutorialTeams(BalanceDataAsset cards)
     {

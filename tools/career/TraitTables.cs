@@ -9,12 +9,12 @@ public sealed class TraitTables
     public readonly List<StatsTraitBalanceData> Stats = [];
     public readonly List<RaceTraitSharedLocal> Race = [];
 
-    /// <summary>The driver families from which permanent traits are dealt, each with its first id.</summary>
+    /// <summary>The families of traits that drivers have for good, each by the number of its first trait.</summary>
     private static readonly int[] GeneralFamilies = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
 
     private static readonly int[] MoneyFamilies = [28, 31, 34];
 
-    // What a driver can be by nature and for a while. Money is counted in thousands.
+    // Effects that drivers have for good or for a while. Money is counted in thousands.
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
@@ -199,7 +199,7 @@ public sealed class TraitTables
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
             "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.EngineCost(4, 2));
-        // The first engine that is built for speed has a weak spot, until somebody mends it.
+        // The first engine that is built for speed has a weak spot until the player repairs it.
         StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Läuft heiß|Se recalienta|Esquenta demais|Перегревается",
             "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",
             negative: true, cost: Cards.EngineCost(3, 0));
@@ -219,7 +219,7 @@ public sealed class TraitTables
         StatsTexts.Add(Text(texts, id, bonuses.Values.First(), name, effect, icon, cost, negative));
     }
 
-    /// <param name="size">0 for a bonus that is only there or not.</param>
+    /// <param name="size">0 for a bonus without a size, which is either there or not.</param>
     private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
         Dictionary<string, bool>? conditions, int[]? cost, string? tip = null)
     {
@@ -230,7 +230,7 @@ public sealed class TraitTables
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
         if (tip != null) text.T = texts.Add(tip);
-        // What choosing tyres shows beside those that gain by it.
+        // The tyres beside which this trait is shown when the player chooses tyres, because it makes them faster or lets them last longer.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
         {
             "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]),

@@ -3,12 +3,14 @@ using SpecialLivery = (int Id, int Car, string Name, string Design, string Colou
 
 namespace CareerTool;
 
-/// <summary>Cars and liveries. Cars are looks only; every class has its own shape.</summary>
+/// <summary>Cars and liveries. All cars are equally fast and only look different; every class has its own shape.</summary>
 public static class Vehicles
 {
     private sealed record Car(int Id, string Name, string Class, string Bundle, int[] Liveries, int Points = 0, int Tokens = 0);
 
-    /// <summary>In garage order. Points bring the token price down to nothing.</summary>
+    /// <summary>
+    /// In the order of the garage. The price in tokens falls with the player's race points, and is 0 once he has as many as given here.
+    /// </summary>
     private static readonly Car[] Cars =
     [
         new(0, "Tern GP-1", "GrandPrix", "liveriesdata", [41, 39, 14, 86, 42]),
@@ -36,7 +38,10 @@ public static class Vehicles
         ("Flurry", "First Snow", "#B3261E #FFFFFF #16181F", 0.8f, 0.6f, 0),
     ];
 
-    /// <summary>Old and new designs by turns, others on the next car. The first car keeps those that every player knows.</summary>
+    /// <summary>
+    /// The looks of a car, as indices: old and new designs in turn, and others
+    /// on the next car. The first car has those that every player knows.
+    /// </summary>
     private static int[] LooksOf(Car car)
     {
         var (at, half) = (Array.IndexOf(Cars, car), Looks.Length / 2);
@@ -53,7 +58,7 @@ public static class Vehicles
         (182, 0, "Raven", "Bolt", "#15161C #3A3D4A #8A7BFF"), (183, 0, "Night Heron", "Halo", "#1B2A3A #0E0F14 #6FD3FF"), (184, 0, "Soot and Ember", "Sweep", "#1E1B1D #FF5A1F #55565F"),
     ];
 
-    /// <summary>More for the two cars that everybody begins with, so that each day has something for each player.</summary>
+    /// <summary>More liveries for the two cars that everybody begins with, so that the shop has something for each player every day.</summary>
     private static readonly SpecialLivery[] ForBeginners =
     [
         (185, 0, "Copper Kettle", "Heritage", "#C8703A #23262E #F4E3C8"), (189, 5, "Brass Band", "Split", "#D9A441 #7A1F2B #F6EFE3"),
@@ -92,10 +97,10 @@ public static class Vehicles
 
     private const int ForOneWeek = 90, ForTwoWeeks = 150;
 
-    /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
+    /// <summary>What the last livery of each car costs, in tokens. The other ones cost money.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
-    /// <summary>One colour of each look is turned per car, so that no two cars look dressed alike.</summary>
+    /// <summary>Replaces the first colour of a look on all cars but the first, with another one for each, so that no two cars look alike.</summary>
     private static readonly string[] Accents =
         ["#FF7A33", "#FFC94D", "#EF6FA6", "#4CC3E6", "#B9743A", "#38E0C8", "#F45353", "#9BD36A", "#C77BFF", "#5B8FD9", "#F2C14E", "#E5E9F2"];
 
@@ -169,11 +174,14 @@ public static class Vehicles
         })];
     }
 
-    /// <summary>The liveries that fields of a series wear: of three kinds of cars at first, and more join on the way up.</summary>
+    /// <summary>
+    /// The liveries that the teams of a series can have: those of three
+    /// cars in the first series, and of one more in each series after it.
+    /// </summary>
     public static int[] SeriesLiveries(int series) =>
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
-    /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
+    /// <summary>The design files, by bundle. Their colours are as they look on screen; they are only made linear when a car is painted.</summary>
     public static Dictionary<string, object> Databases()
     {
         string[] names = ["LiveryDatabase", "FELiveryDatabase", "StockLiveryDatabase", "ConLiveryDatabase", "RetroLiveryDatabase"];

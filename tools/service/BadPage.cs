@@ -8,11 +8,14 @@ public static class BadPage
 {
     private const int PageLength = 4096;
 
-    /// <summary>Everybody's sessions hang on that page, so whoever asks next finds it. No career does.</summary>
+    /// <summary>
+    /// Overwrites the page where the table of sessions begins: every request
+    /// needs it, so the next one finds the damage. No career is on it.
+    /// </summary>
     public static void Write(GameServer server, string folder)
     {
         var file = Path.Combine(folder, SqliteStorage.FileName);
-        // All is in the file, and little of it in memory.
+        // The small cache and the checkpoint below make sure that the page will be read from the file.
         var page = server.Storage.Transaction(session =>
             session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
         using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))

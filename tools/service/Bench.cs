@@ -48,7 +48,7 @@ public static class Bench
 
         async Task<double> Count(Func<Caller, int, Task> act)
         {
-            await Repeat(Math.Min(seconds, 2));    // warm
+            await Repeat(Math.Min(seconds, 2));    // warm-up
             return await Repeat(seconds);
 
             async Task<double> Repeat(double span)

@@ -20,7 +20,7 @@ public static class Answers
 /// </summary>
 public sealed class Caller(string device, params HttpCaller[] services)
 {
-    /// <summary>Many minutes: a machine may be busy.</summary>
+    /// <summary>After so many attempts a player gives up. That takes many minutes, because the machine may be busy.</summary>
     public const int MostAttempts = 10_000;
 
     private string? _ticket;
@@ -73,7 +73,7 @@ public sealed class Caller(string device, params HttpCaller[] services)
         return settled;
     }
 
-    /// <summary>Ten teams in the order of their names, but for one whose cars stand in the places given.</summary>
+    /// <summary>The result of a race of ten teams. The player's cars finish in the given places, the others in the order of their numbers.</summary>
     public static PlayfabPlayerResults Result(string player, int first, int second)
     {
         var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
@@ -90,7 +90,7 @@ public sealed class Caller(string device, params HttpCaller[] services)
 
 public static class Riches
 {
-    /// <summary>Nobody runs out of money or drivers in the middle of it.</summary>
+    /// <summary>Gives a player so much money and such long contracts that they last for the whole test.</summary>
     public static void MakeRich(this GameServer server, string player) => server.Change(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;

@@ -8,45 +8,51 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace ServiceTool;
 
-/// <summary>How a match server does with many players, who are made of nothing but the protocol and pay for each race like anybody.</summary>
+/// <summary>
+/// Measures how a match server copes with many players. They only speak
+/// its protocol, without a game, and pay for each race like real ones.
+/// </summary>
 public sealed class Crowd : IDisposable
 {
     private const int Drivers = 4, RoomSize = 3;
 
-    /// <summary>One in ten races already when the others come. Nobody's room or race is torn apart by that.</summary>
+    /// <summary>
+    /// One player in ten is already racing when the others come in. Their
+    /// number is a multiple of 30, so that no room and no race is split.
+    /// </summary>
     private const int Early = 10, Together = 30;
 
     public sealed record Options(int Players, TimeSpan Span)
     {
         public BadLine Line { get; init; } = new();
 
-        /// <summary>Somebody beside them does everything that is forbidden.</summary>
+        /// <summary>Whether an <see cref="Enemy"/> attacks the server meanwhile.</summary>
         public bool HasEnemy { get; init; }
 
-        /// <summary>They meet in rooms of three, and race their friends.</summary>
+        /// <summary>Whether the players meet in rooms of three and race against these friends.</summary>
         public bool HasRooms { get; init; }
 
-        /// <summary>None for as many as a race has.</summary>
+        /// <summary>Null for the usual number of laps.</summary>
         public int? Laps { get; init; }
         public MatchTimes Times { get; init; } = new();
     }
 
     public sealed record Report(int Races, int Lost, List<string> Faults)
     {
-        /// <summary>Of one core, by a match that runs.</summary>
+        /// <summary>The share of one core that a running match takes.</summary>
         public double CoreShare { get; init; }
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
         public int LongestDatagram { get; init; }
         public double LateFrames { get; init; }
 
-        /// <summary>Of those that raced already, while all the others came in.</summary>
+        /// <summary>The share of late frames while most of the players came in.</summary>
         public double LateWhileEntering { get; init; }
 
-        /// <summary>In milliseconds: the middle one, and one in a hundred.</summary>
+        /// <summary>How long a login takes, in milliseconds: the median, and what one in a hundred exceeds.</summary>
         public (double Middle, double Slowest) Login { get; init; }
 
-        /// <summary>From the queue to the grid, the last of them, in seconds.</summary>
+        /// <summary>Seconds from a player's arrival to the grid, for the slowest one.</summary>
         public double LastOnGrid { get; init; }
         public (long First, long Last) Memory { get; init; }
 
@@ -67,7 +73,7 @@ public sealed class Crowd : IDisposable
         public MatchGuest.Stage Before;
         public double Entered, Greeted, Rests;
 
-        /// <summary>Of the room that he hosts.</summary>
+        /// <summary>The code of the room that the player hosts; empty if he hosts none.</summary>
         public string Code = "";
         public int Races;
         public bool HasStopped, IsHome, HasToPay;
@@ -99,7 +105,7 @@ public sealed class Crowd : IDisposable
 
     private void Note(string text)
     {
-        // An enemy's rubbish has to be left out.
+        // The server is right to leave out an enemy's rubbish, so that is no fault.
         if (!_options.HasEnemy || !text.Contains("was ignored")) Fault(text);
     }
 
@@ -138,7 +144,7 @@ public sealed class Crowd : IDisposable
         for (var i = 0; i < crowd.Length; i++) crowd[i].Rests = second + (double)i / crowd.Length;
         while (watch.Elapsed < _options.Span && !AllRace(_players)) pause.Wait(100);
         tell?.Invoke($"{_server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
-        // Looking at the memory holds everybody up, so no frame counts meanwhile.
+        // Measuring the memory holds up all threads, so late frames don't count meanwhile.
         var (entered, memory) = (_server.Hub.Load.Total, Memory());
         pause.Wait(500);
 
@@ -227,7 +233,7 @@ public sealed class Crowd : IDisposable
         for (var look = 0; !_isOver; look++)
         {
             var now = _server.Now;
-            // Whoever waits at the door listens all the time, or the login would seem to take longer than it does.
+            // Players who are logging in are updated every time, otherwise their login would seem to take longer than it does.
             foreach (var player in own)
                 if (look % 10 == 0 || player.Guest is { At: MatchGuest.Stage.Greeting or MatchGuest.Stage.LoggingIn }) Live(player, now);
             wait.Wait(2);
@@ -271,7 +277,10 @@ public sealed class Crowd : IDisposable
             guest.Say(now, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = guest.Room.Id });
     }
 
-    /// <summary>From the flag to the prizes, and into the next race.</summary>
+    /// <summary>
+    /// Whether the player can go to the match server again. Before that,
+    /// he collects the prizes of his last race and pays for the next one.
+    /// </summary>
     private bool IsReady(Player player, double now)
     {
         player.Rests = now + 1;
@@ -308,7 +317,7 @@ public sealed class Crowd : IDisposable
 
     private static long Memory() => GC.GetTotalMemory(forceFullCollection: true);
 
-    /// <summary>Seconds that the threads of the matches have worked, whoever else is busy on this machine.</summary>
+    /// <summary>Processor time of the threads that run matches, in seconds; 0 on systems other than Linux.</summary>
     private static double CpuOfMatches()
     {
         var ticks = 0L;
@@ -323,7 +332,7 @@ public sealed class Crowd : IDisposable
             }
             catch (IOException)
             {
-                // It has just ended.
+                // The thread has just ended.
             }
         return ticks / 100.0;
     }

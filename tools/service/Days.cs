@@ -6,8 +6,8 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Days of a service, as fast as the machine can. Each day everybody races, the service is killed once, in mid-race or after the
-/// flag, and a database is away for a minute, or a page of the file goes bad. Whatever that costs shows in the careers.
+/// Runs days of a service as fast as the machine can. Each day all players race, the service is killed once, during the race or
+/// after it, and the database is away for a minute, or a page of its file is damaged. Whatever gets lost shows in the careers.
 /// </summary>
 public sealed class Days : IDisposable
 {
@@ -66,12 +66,12 @@ public sealed class Days : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            // A new day may bring something.
+            // A new day may bring the player money.
             player.Money = Math.Max(player.Money, _backend.Change(player.Id, call => call.Player.Money));
         }
         var diesInRace = day % 2 == 1;
         Race();
-        // Early in the race, late, or over the flag.
+        // From day to day, the database is lost earlier or later in the race, or around its end.
         Pass(20 + day % 4 * 25);
         LoseDatabase();
         if (diesInRace)
@@ -80,7 +80,7 @@ public sealed class Days : IDisposable
             foreach (var player in _players)
             {
                 LogIn(player);
-                // What was stored before the kill is a race that was driven.
+                // A race whose result was stored before the kill counts as driven.
                 if (Has(player, RaceSettlement.OutcomeKey)) Settle(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
@@ -115,7 +115,10 @@ public sealed class Days : IDisposable
         Until(() => Array.TrueForAll(_players, player => player.Guest!.At >= MatchGuest.Stage.Racing), "the start");
     }
 
-    /// <summary>Everybody comes back at once, and finds his race as he left it.</summary>
+    /// <summary>
+    /// Takes the database away for a while, or damages its file. All players
+    /// log in at once afterwards, and must find their race as they left it.
+    /// </summary>
     private void LoseDatabase()
     {
         if (_postgres == null) BadPage.Write(_backend, _folder);
@@ -169,7 +172,10 @@ public sealed class Days : IDisposable
         }
     }
 
-    /// <summary>The next one starts with what a killed process leaves behind.</summary>
+    /// <summary>
+    /// Ends the service as if it had been killed: the next one starts
+    /// with a copy of the files from before the old one could close them.
+    /// </summary>
     private void Kill()
     {
         var (address, left, old) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);

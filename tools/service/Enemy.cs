@@ -19,7 +19,7 @@ public sealed class Enemy : IDisposable
     private readonly List<byte[]> _recorded = [];
     private volatile bool _isOver;
 
-    /// <param name="pay">Gives him a race to spoil, when there is one.</param>
+    /// <param name="pay">Pays for a race that the enemy can disturb, and returns his ID and ticket; null as long as there is none.</param>
     public Enemy(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
     {
         (_server, _pay) = (server, pay);
@@ -76,7 +76,7 @@ public sealed class Enemy : IDisposable
         }
         catch (SocketException)
         {
-            // The machine has no room for more.
+            // The system's send buffer is full.
         }
     }
 

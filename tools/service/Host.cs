@@ -8,7 +8,7 @@ namespace ServiceTool;
 /// <summary>A service in a process of its own, so that it can be killed, and joined by others.</summary>
 public sealed class Host : IDisposable
 {
-    /// <summary>Those whose clocks hurry go by the same time, as services in earnest do.</summary>
+    /// <summary>When the fast clocks began. All services count from here, so that their clocks agree as those of real services do.</summary>
     private static readonly DateTime Began = new GameClock().UtcNow;
 
     private readonly string[] _arguments;
@@ -17,7 +17,7 @@ public sealed class Host : IDisposable
 
     public string Address { get; private set; }
 
-    /// <param name="folder">Where the careers are kept, or nothing with a database.</param>
+    /// <param name="folder">Where the careers are kept; empty if they are in a database.</param>
     /// <param name="hurry">Lets the clock run a thousand times as fast, for callers who can't wait for their races.</param>
     public Host(string folder, string? database = null, bool hurry = false)
     {
@@ -53,13 +53,13 @@ public sealed class Host : IDisposable
         _ended = true;
     }
 
-    /// <summary>Whoever kills the database knows that it doesn't answer.</summary>
+    /// <summary>Prints real faults only: that a killed database doesn't answer is expected.</summary>
     private static void Note(string text)
     {
         if (text.Contains("unexpected error")) Console.Error.WriteLine(text);
     }
 
-    /// <summary>The other side of it: serves until it is stopped.</summary>
+    /// <summary>What the new process does: serves until it is stopped.</summary>
     public static int Run(string folder, string database, DateTime? began, int port)
     {
         using var ended = new ManualResetEventSlim();

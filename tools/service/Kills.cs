@@ -39,7 +39,7 @@ public static class Kills
         var luck = new Dice("kills", seed);
         for (var kill = 0; kill < kills; kill++)
         {
-            // At any moment of some deed, once they do any again.
+            // Waits until the players have got something done again, then kills at a random moment.
             for (var done = Volatile.Read(ref deeds) + luck.Next(8); Volatile.Read(ref deeds) <= done; await Task.Delay(1))
                 if (work.Find(task => task.IsFaulted) is { } broken) await broken;
             await Task.Delay(luck.Next(40));

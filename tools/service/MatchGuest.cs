@@ -7,12 +7,12 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace ServiceTool;
 
-/// <summary>What a line does to datagrams.</summary>
+/// <summary>A bad connection: the shares of datagrams that get lost or arrive twice, and the delay in seconds.</summary>
 public sealed record BadLine(double Loss = 0, double Delay = 0, double Twice = 0);
 
 /// <summary>
-/// A player at a match server who is made of nothing but the protocol: he logs in, queues, loads, chooses tyres, orders a
-/// stop, and asks for the history of the race.
+/// A player at a match server who only speaks its protocol, without a game: he logs in,
+/// queues, loads, chooses tyres, orders a stop, and asks for the history of the race.
 /// </summary>
 public sealed class MatchGuest : IDisposable
 {
@@ -55,20 +55,20 @@ public sealed class MatchGuest : IDisposable
     /// <summary>The room of friends that the guest is in, as he was last told.</summary>
     public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
 
-    /// <summary>All that arrived, by type.</summary>
+    /// <summary>How many messages have arrived, by type.</summary>
     public Dictionary<MessageType, int> Heard { get; } = [];
     public long BytesIn { get; private set; }
     public int PacketsIn { get; private set; }
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? News { get; private set; }
 
-    /// <summary>He waits for an answer that can't have been lost.</summary>
+    /// <summary>Whether the guest is waiting for an answer that can't have been lost.</summary>
     public bool IsOwed => _line == new BadLine() && (_isPinging || At is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
 
-    /// <summary>Told of every message, before the guest acts on it.</summary>
+    /// <summary>Called for every message, before the guest acts on it.</summary>
     public Action<MessageType, NetworkPacket>? OnHeard;
 
-    /// <summary>Told of every datagram that goes out.</summary>
+    /// <summary>Called for every datagram that is sent.</summary>
     public Action<byte[]>? OnSent;
 
     public void Update(double now)
@@ -96,7 +96,7 @@ public sealed class MatchGuest : IDisposable
         }
     }
 
-    /// <summary>A car that is out never sees the flag.</summary>
+    /// <summary>Whether the race is over for both cars. A car that is out never sees the flag.</summary>
     private bool HasFinished() => News != null
         && Array.TrueForAll(News.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
@@ -166,7 +166,7 @@ public sealed class MatchGuest : IDisposable
         }
     }
 
-    /// <returns>Nothing when it was meant for the game that this one replaced.</returns>
+    /// <returns>Null if the datagram was encrypted for the game that this one replaced.</returns>
     private byte[]? Decrypt(ServerPacket datagram)
     {
         try
@@ -205,7 +205,7 @@ public sealed class MatchGuest : IDisposable
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
             case MessageType.AUTH_response_Error: Go(Stage.Lost); break;
-            // Answers to the last race's pings may still come in this one. Who has really no match hears so every time he asks.
+            // Answers to the last race's pings may still arrive in this one. A guest who really has no match gets this answer every time he asks.
             case MessageType.MATCH_response_NoMatchFound when At is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_denials == 3) Go(Stage.Lost);
                 break;
@@ -246,10 +246,10 @@ public sealed class MatchGuest : IDisposable
         }
     }
 
-    /// <summary>After the race, back to the friends.</summary>
+    /// <summary>Takes the guest back to his friends' room after the race.</summary>
     public void ReturnToRoom()
     {
-        // The last word from the room may still be the countdown to that race: it must not send him off again.
+        // The last known state of the room may still be the countdown to the race that has just ended, which must not send him off again.
         if (Room.Data is { } room) room.state = GroupState.Lobby;
         Go(Stage.InRoom);
     }

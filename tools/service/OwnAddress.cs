@@ -3,7 +3,10 @@ using System.Security.Cryptography;
 
 namespace ServiceTool;
 
-/// <summary>Match servers share one port, so each has an address of its own on this machine. Runs beside each other must not meet.</summary>
+/// <summary>
+/// Match servers all use the same port, so each gets its own address on
+/// this machine. It is random, so that runs at the same time don't meet.
+/// </summary>
 public static class OwnAddress
 {
     public static IPAddress Choose() => new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);

@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace ServiceTool;
 
-/// <summary>A PostgreSQL of one's own for tests and measurements, in a folder that is thrown away. The machine's own stays untouched.</summary>
+/// <summary>A separate PostgreSQL server for tests and measurements, in a temporary folder. The machine's own server stays untouched.</summary>
 public sealed class PrivatePostgres : IDisposable
 {
     private const string User = "postgres";
@@ -25,8 +25,8 @@ public sealed class PrivatePostgres : IDisposable
         Start();
     }
 
-    /// <summary>None where the machine has no PostgreSQL; the reason is told.</summary>
-    /// <param name="lasting">Waits for the disk with every change, as one that is used in earnest must.</param>
+    /// <summary>Null if PostgreSQL isn't installed or doesn't start; <paramref name="tell"/> gets the reason.</summary>
+    /// <param name="lasting">Waits for the disk at every change, as a server in real use must.</param>
     public static PrivatePostgres? TryStart(Action<string> tell, bool lasting = false)
     {
         // Debian keeps the programs of each version apart and off the path.

@@ -31,7 +31,7 @@ switch (args)
         Console.WriteLine($"{siege.Attacks} attacks. The honest players finished {siege.Races} races and had to repeat {siege.Refused} calls. Response time: median {siege.Middle:0.0} ms, 99th percentile {siege.Slowest:0.0} ms. {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
-    // With a misspelt option the line would be a good one, and the figures too.
+    // Misspelt options are refused. Otherwise the connection would be a good one, and so would the figures.
     case ["matches", .. var rest] when Array.TrueForAll(rest, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return Matches(rest);
     default:

@@ -15,7 +15,7 @@ namespace ServiceTool;
 public sealed class Siege : IDisposable
 {
     /// <param name="Refused">How often an honest player had to ask again.</param>
-    /// <param name="Slowest">The honest players' waits for an answer, in milliseconds: the middle one, and one in a hundred.</param>
+    /// <param name="Slowest">In milliseconds: one answer in a hundred took honest players longer than this. <c>Middle</c> is the median.</param>
     public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
 
     private const int HonestPlayers = 5;
@@ -47,7 +47,7 @@ public sealed class Siege : IDisposable
         _honest = [.. Enumerable.Range(0, HonestPlayers).Select(number => new Caller($"an-honest-player-{number}", _http))];
     }
 
-    /// <param name="pause">Of each attacker after each attack, and of a player after a race; the longer, the more is left of the machine.</param>
+    /// <param name="pause">How long attackers wait after an attack, and players after a race. The longer, the less busy the machine is.</param>
     public static async Task<Report> Run(TimeSpan span, ulong seed, TimeSpan pause = default)
     {
         using var siege = new Siege(span, pause);
@@ -91,7 +91,7 @@ public sealed class Siege : IDisposable
             }
             catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
             {
-                // Thrown out. It comes back.
+                // The service has closed the connection. The attacker comes back.
             }
             Interlocked.Increment(ref _attacks);
             await Task.Delay(_pause);
@@ -110,7 +110,7 @@ public sealed class Siege : IDisposable
             var after = await player.Ask(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) Fault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (before.Inventory.Count > after.Inventory.Count) Fault("Cards are gone.");
-            // Nobody is more eager than that, and his address has that much for him whatever else it sends.
+            // No player races more often than this, and the service answers each that many calls, whatever else comes from his address.
             await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
         }
     }
@@ -142,7 +142,7 @@ public sealed class Siege : IDisposable
         var ticket = (await _enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{luck.NextBits()}");
         var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _enemies.Ask(call, ticket)));
-        // Whoever comes too early may ask again, and get it then.
+        // Only answers that pay count: a call that came too early may be sent again, and pay then.
         if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
     }
 
@@ -162,7 +162,7 @@ public sealed class Siege : IDisposable
         await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
         await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(luck.Pick([
             "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
-        // A quarter of them stays and says nothing more.
+        // A quarter of the connections stay open and send nothing more.
         await Task.Delay(luck.Chance(25) ? 2000 : 5);
     }
 

@@ -85,7 +85,7 @@ public static class Commands
     }
 }
 
-/// <summary>What stands behind a command: options as "--name value" or "--flag", everything else by its place.</summary>
+/// <summary>The arguments after a command's name: options as "--name value" or "--flag", everything else by its place.</summary>
 public sealed class Arguments(string[] args)
 {
     private readonly List<string> _rest = [.. args];
@@ -138,7 +138,7 @@ public sealed class Arguments(string[] args)
         }
     }
 
-    /// <summary>Arguments that are no options, in their order. Read the options first.</summary>
+    /// <summary>The next argument that isn't an option; null if there is none. Call after all options have been read.</summary>
     public string? Next()
     {
         if (_rest.Count == 0 || _rest[0].StartsWith("--", StringComparison.Ordinal)) return null;
@@ -149,7 +149,7 @@ public sealed class Arguments(string[] args)
 
     public string Next(string what) => Next() ?? throw new CommandError($"Missing argument: {what}.");
 
-    /// <summary>Complains about what no command asked for. Long commands call it before they start.</summary>
+    /// <summary>Throws an error if there are arguments that the command hasn't read. Long commands call it before they start.</summary>
     public void RequireAllRead()
     {
         if (_rest.Count > 0) throw new CommandError($"Unknown arguments: {string.Join(' ', _rest)}.");

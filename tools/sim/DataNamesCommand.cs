@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Files, messages and saves hold numbers where the code has names.</summary>
+/// <summary>Prints the names in the code for the numbers in files, messages and saves.</summary>
 public sealed class DataNamesCommand : ISimCommand
 {
     private static readonly Type[] Kinds =

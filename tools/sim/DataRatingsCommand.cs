@@ -2,7 +2,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Races take their figures from cards and balance files; the bands between the worst and the best rating stand beside them.</summary>
+/// <summary>
+/// Prints the figures that <see cref="GameConstants"/> has for ratings.
+/// Races don't use them, but take theirs from cards and balance files.
+/// </summary>
 public sealed class DataRatingsCommand : ISimCommand
 {
     private static readonly (string Name, Func<int, float> Value)[] Figures =

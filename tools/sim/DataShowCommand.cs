@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the balance of a race as the files together make it.</summary>
+/// <summary>Prints the balance of a race, as it results from all files together.</summary>
 public sealed class DataShowCommand : ISimCommand
 {
     public string Name => "data show";

@@ -5,7 +5,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What players let us know of their play.</summary>
+/// <summary>Prints the usage events that players have agreed to send.</summary>
 public sealed class EventsCommand : ISimCommand
 {
     public string Name => "events";
@@ -14,7 +14,10 @@ public sealed class EventsCommand : ISimCommand
         --profile DIR              the folder of the game or server
         """;
 
-    /// <summary>Whoever has finished a step and no other after it left in the next one, or is still there.</summary>
+    /// <summary>
+    /// Prints how many players have finished each step of the tutorial, and how many
+    /// have finished none after it: they left in the next step, or are still there.
+    /// </summary>
     private static void PrintTutorial(List<int[]> players)
     {
         if (players.Count == 0) return;
@@ -32,7 +35,7 @@ public sealed class EventsCommand : ISimCommand
         var folder = Path.Combine(profile, "career");
         if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandError($"There is no career in {profile}.");
 
-        // Of a copy: the game or service may be running.
+        // A copy is read, because the game or service may be running.
         var copy = Directory.CreateTempSubdirectory("undercut-events-").FullName;
         try
         {

@@ -45,7 +45,8 @@ int Render(string folder, string part)
     var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
-    // Short ones a few at a time; music plays its own tracks side by side, and takes more memory than two pieces at once should.
+    // Short sounds are rendered a few at a time. Music comes piece by piece: each
+    // renders its tracks in parallel, and two pieces at once would take too much memory.
     var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted.Where(sound => !music.Contains(sound.Name)),
         System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = AtOnce }, Write);
@@ -56,7 +57,7 @@ int Render(string folder, string part)
         var file = Path.Combine(folder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
-        // Else the next piece takes as much again, before anybody misses what this one left.
+        // Otherwise the next piece would take as much memory again before this one's is freed.
         if (music.Contains(sound.Name)) GC.Collect();
     }
     if (part.Length == 0) File.WriteAllText(stamp, made);

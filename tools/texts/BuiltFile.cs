@@ -1,6 +1,7 @@
 /// <summary>
-/// A file that the build makes out of the content. Time stamps don't tell whether it is still good: a sheet may be brought back
-/// with its old one, or change while it is read. So it is made each time, and what is built from it only follows when it differs.
+/// A file that the build makes from the content. Time stamps don't tell whether it is still up to
+/// date: a sheet may be restored with its old one, or change while it is read. So the content is built
+/// each time, and the file is only written if it differs, so that nothing else has to be built again.
 /// </summary>
 public static class BuiltFile
 {

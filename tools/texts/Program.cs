@@ -59,7 +59,7 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     var asset = new LocalisedLanguageAsset();
     foreach (var row in sheets.Rows)
     {
-        // A text that follows somebody's gender in one language says so in all.
+        // A text that depends on a person's gender in one language is marked in all of them.
         var entries = row.Texts.Select(text => SheetText.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }

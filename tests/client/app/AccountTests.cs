@@ -24,7 +24,7 @@ public sealed class AccountTests : IDisposable
             var secure = Dialog<SecureAccountManagementDialogBox>();
             Press(game, secure.securePlatforms[0].secureButton);
             Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
-            // A race that begins closes all, and the key comes again.
+            // When a race begins, all dialogs close. The key is shown again afterwards.
             UIManager.instance.dialogBoxManager.CloseAll();
             Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
@@ -37,18 +37,18 @@ public sealed class AccountTests : IDisposable
         }
         Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
 
-        // There is a career of that machine's own, too, which has nothing to do with the service.
+        // The second machine also has a career of its own, which has nothing to do with the service.
         var alone = Alone("second");
         using (var game = Machine("second"))
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
-            // The disk there is nobody's here.
+            // If the service's disk is full, the player can't do anything about it, so he is told something else.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageWords.Of(Career.BackendErrorCode.StorageFull));
             Recover(game, "00000-00000-00000-00000");
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
-            // As somebody types it who copied it by hand.
+            // The key may be typed with spaces and in lower case.
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.With(Texts.Tier, 1);
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
@@ -59,13 +59,14 @@ public sealed class AccountTests : IDisposable
 
         Assert.Equal(alone, Alone("second"));
 
-        // At a first start there somebody sits there who is asked, also when he has played alone. The same key opens a third machine.
+        // At the first start with a service, a player with a window is asked whether he already has
+        // a team, even if he has played alone before. The same key also works on a third machine.
         Alone("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
         {
             Pass(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var page = (LoginScreen)UIManager.instance.currentScreen!;
-            // A key that nobody could look up may open a team all the same.
+            // If the connection is lost while a key is looked up, the same key still works afterwards.
             foreach (var (typed, said) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
                 Press(game, page.continuePlayerButton);
@@ -81,7 +82,7 @@ public sealed class AccountTests : IDisposable
             Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
-        // Services move, and several may keep the same careers.
+        // The service may move to another address: all machines still open the career there.
         using var moved = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
             using (Machine(machine, moved)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
@@ -134,7 +135,7 @@ public sealed class AccountTests : IDisposable
         game.World.Frames(10);
     }
 
-    /// <summary>The answers come in their own time, whatever the frames do.</summary>
+    /// <summary>Runs frames until the condition holds. The answers take real time, however fast the frames pass.</summary>
     private static void Pass(StartedGame game, Func<bool> holds)
     {
         var patience = System.Diagnostics.Stopwatch.StartNew();

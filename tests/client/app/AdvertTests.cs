@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 
 namespace Tests;
 
-/// <summary>Cards of sponsors, which only a published configuration brings into the game.</summary>
+/// <summary>Sponsors' cards, which the game only shows if the operator has published rewards for them.</summary>
 public sealed class AdvertTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;
@@ -58,7 +58,7 @@ public sealed class AdvertTests : IDisposable
         Watch();
         Assert.True(game.World.Until(() => answers == 1));
         Restart();
-        // The answer to this one comes to a game that is over.
+        // The game restarts before this card is over, so nobody gets its answer.
         Watch();
         Assert.True(game.World.Until(() => cards.IsShowing, 30));
         Restart();

@@ -18,7 +18,7 @@ public sealed class StartedGame : IDisposable
         };
     }
 
-    /// <summary>A service that games find their own: it has their version.</summary>
+    /// <summary>A server of the same version as the games, so that they accept it.</summary>
     public static Backend.GameServer Serve(string folder, string? bundles = null) =>
         new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
 
@@ -27,7 +27,7 @@ public sealed class StartedGame : IDisposable
 
     public StartedGame AtHome()
     {
-        // Frames fly by, but bundles are read in real time: a busy machine gets more of them.
+        // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
         var patience = System.Diagnostics.Stopwatch.StartNew();
         while (!Run.Until("HomeScreen", 100))
             Assert.True(patience.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
@@ -44,7 +44,7 @@ public sealed class StartedGame : IDisposable
         World.Frames(40);
     }
 
-    /// <summary>A machine tells of its sleep only when it has woken.</summary>
+    /// <summary>Lets the machine sleep. The game hears of that only when it wakes.</summary>
     public void Sleep(double minutes)
     {
         Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
@@ -104,7 +104,7 @@ public sealed class BootTests : IDisposable
         File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
         using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
 
-        // Nor does it when somebody takes nothing but the career to another machine.
+        // The career also survives when it is moved to another machine without the settings.
         var other = Path.Combine(_profile, "other");
         Directory.CreateDirectory(other);
         Directory.Move(RunOptions.CareerIn(_profile), RunOptions.CareerIn(other));
@@ -140,7 +140,7 @@ public sealed class BootTests : IDisposable
         game.AtHome();
     }
 
-    /// <summary>Many come back to a minimised game to close it.</summary>
+    /// <summary>Many players come back to a minimised game only to close it.</summary>
     [Fact]
     public void Who_closes_a_game_that_starts_anew_is_reminded_all_the_same()
     {
@@ -209,7 +209,7 @@ public sealed class BootTests : IDisposable
         game.AtHome();
     }
 
-    /// <summary>The version before must still find the career its own.</summary>
+    /// <summary>Nothing is stored, so that the earlier version can still open the career.</summary>
     [Theory]
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
     [InlineData(null, Texts.VersionsDiffer)]
@@ -242,7 +242,7 @@ public sealed class BootTests : IDisposable
             first.World.Click(login.signInWithFacebook);
             first.World.Frames(20);
 
-            // The account did not answer: he hears of it and may choose again.
+            // The account's service didn't answer: the player is told so, and can choose again.
             var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
             Assert.True(notice.IsActive());
             first.World.Click(notice.continueButton!);
@@ -297,7 +297,7 @@ public sealed class BootTests : IDisposable
         Assert.Equal(player, UIGame.Current.PlayerId);
     }
 
-    /// <summary>What was ready at the service was not yet for the game, or the other way round.</summary>
+    /// <summary>Otherwise something could be ready at the service, but not in the game, or the other way round.</summary>
     [Fact]
     public void A_clock_that_is_set_during_play_takes_no_timer_from_its_service()
     {
@@ -389,7 +389,7 @@ public sealed class BootTests : IDisposable
         using var back = new Backend.BackendService(server, port);
         Pass(() => answered && !notice.IsActive());
 
-        // The answers come in their own time, whatever the frames do.
+        // Runs frames until the condition holds. The answers take real time, however fast the frames pass.
         void Pass(Func<bool> holds)
         {
             var patience = System.Diagnostics.Stopwatch.StartNew();
@@ -422,7 +422,10 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Until(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
-    /// <summary>A page that was still on its way would stand there while its game is gone, and the answer would reach into it.</summary>
+    /// <summary>
+    /// Otherwise a page that was just opening would stay although its game
+    /// has ended, and a late answer would change a game that is gone.
+    /// </summary>
     [Theory]
     [InlineData(5, UIManager.ScreenTransition.Fade)]
     [InlineData(0, UIManager.ScreenTransition.None)]
@@ -441,7 +444,7 @@ public sealed class BootTests : IDisposable
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
         game.World.Frames(Math.Max(0, frames));
         if (frames >= 0) App.instance.RestartGame(false, true);
-        // The login would overtake the purchase.
+        // From here on nothing is delayed, otherwise the next login would overtake the purchase.
         Line.Mend();
         Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
@@ -449,7 +452,7 @@ public sealed class BootTests : IDisposable
         Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
-    /// <summary>Its career was opened on another machine while this one slept.</summary>
+    /// <summary>This happens when the career was opened on another machine while this one slept.</summary>
     [Fact]
     public void Whoever_is_no_longer_logged_in_isnt_asked_for_the_time_in_every_frame()
     {
@@ -512,7 +515,7 @@ public sealed class BootTests : IDisposable
         var asked = 0;
         Line.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.Until(() => asked > 0, 900));
-        // The next question goes out while the game starts anew, and the network isn't back yet.
+        // The game asks again while it restarts, and the connection isn't back yet.
         game.World.Frames(149);
         Line.Break(Line.Trouble.Late, 2);
         game.Sleep(6);
@@ -523,7 +526,7 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Until(() => asked > 1, 900));
     }
 
-    /// <summary>The line breaks when the first request of a kind has been granted.</summary>
+    /// <summary>Carries out the first request of a kind, but loses the answer.</summary>
     private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
         private bool _isLost;
@@ -555,7 +558,7 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Quitting);
     }
 
-    /// <summary>The game starts anew while its player writes to somebody about the first one.</summary>
+    /// <summary>The player may report the first error to somebody, and be away for so long that the game restarts.</summary>
     [Fact]
     public void An_error_is_told_also_after_a_long_absence_from_another_one()
     {

@@ -26,13 +26,13 @@ public sealed class BundleTests : IDisposable
         });
         Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], Kept());
 
-        // The next start takes what it has.
+        // The next start uses the bundles that were downloaded before.
         File.WriteAllText(Path.Combine(bundles, "localisation_1"), "");
         Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
         Assert.Empty(Kept());
 
-        // His disk is full, or another program holds the files: careers lie on the service's.
+        // The game also starts if it can't store the bundles, because the disk is full or another program uses the files.
         Directory.Delete(Path.Combine(profile, "bundles"));
         File.WriteAllText(Path.Combine(profile, "bundles"), "");
         bundles = Pack(content);
@@ -85,7 +85,7 @@ public sealed class BundleTests : IDisposable
         }
     }
 
-    /// <summary>Whoever keeps a service updates without his players where nothing has changed that their games have to know.</summary>
+    /// <summary>An operator can update his service alone, unless something has changed that games have to know, too.</summary>
     [Theory]
     [InlineData("shared/Messages.cs", "class Order { public short ID, Car; }", true)]
     [InlineData("shared/Messages.cs", "// Of a player.\nclass Order\n{\n    public short ID;    // his own\n}\n", false)]

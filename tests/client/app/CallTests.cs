@@ -3,7 +3,7 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>Calls go out in order and at a pace, busy answers are asked again, and no answer reaches a later game.</summary>
+/// <summary>How the game calls the backend: in order, not too often, and without answers that were meant for an earlier game.</summary>
 public sealed class CallTests : IDisposable
 {
     private readonly World _world = new();
@@ -37,7 +37,7 @@ public sealed class CallTests : IDisposable
         Call("low", PlayFabUtils.Priority.Low);
         Call("8");
         Call("high", PlayFabUtils.Priority.High);
-        // Each when the one before has its answer: they would overtake each other.
+        // Each call waits for the answer to the one before, otherwise they could overtake each other.
         Assert.Equal(["1"], _line.Heard);
         _line.Update();
         Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _line.Heard);
@@ -52,7 +52,7 @@ public sealed class CallTests : IDisposable
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
-        // Without waiting for answers, one of which may hang.
+        // Doesn't wait for answers, because one may never come.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(9, _line.Heard.Count);
@@ -90,7 +90,7 @@ public sealed class CallTests : IDisposable
         Assert.Equal((younger, older), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 
-    /// <summary>Writes down what is asked and says yes to it.</summary>
+    /// <summary>Notes each call and grants it.</summary>
     private sealed class Line : IGameBackend
     {
         private readonly Queue<Action> _answers = [];

@@ -6,12 +6,12 @@ using VLTShared;
 
 namespace Tests.Reminders;
 
-/// <summary>What the desktop tells while the game is closed, on a message bus of the test's own.</summary>
+/// <summary>The reminders that the desktop shows while the game is closed, on a message bus that belongs to the test.</summary>
 public sealed class ReminderTests : InterfaceTest, IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
 
-    /// <summary>A notifier whose list is gone ends too.</summary>
+    /// <summary>Deletes the list of reminders, too, so that a notifier that still runs ends.</summary>
     void IDisposable.Dispose()
     {
         Dispose();
@@ -25,7 +25,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         parts.Building[(int)part] = new() { EndTime = DateTimeUtility.GetUTCMilliseconds(ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left)) };
     }
 
-    /// <summary>Nothing runs but what the test starts.</summary>
+    /// <summary>Ends all work of the team, so that there are only reminders of what the test starts.</summary>
     private static void Rest()
     {
         var game = Game.instance;
@@ -125,12 +125,12 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.False(File.Exists(list));
     }
 
-    /// <summary>Beside the free reward, which always comes.</summary>
+    /// <summary>The IDs of the planned reminders, without that of the free reward, which is always among them.</summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
         notifications.Scheduled.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
     [Theory]
-    [InlineData(1, 0, true, 1, 12)]     // an hour after the day's turn, with a race to drive
+    [InlineData(1, 0, true, 1, 12)]    // an hour after the daily reset, with a race left today
     [InlineData(1, 0, false, 1, 36)]
     [InlineData(1, 0, true, 13, 36)]    // too late for today
     [InlineData(4, 0, true, 1, 84)]     // the last day of racing
@@ -155,7 +155,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.True(SpinWait.SpinUntil(() => bus.Shown.Count > 0, 20_000));
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.Shown[0]);
 
-        // Back again: the old one goes, and what would have come next doesn't.
+        // The player is back: the old reminder is closed, and the next one doesn't come.
         Rest();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
@@ -189,7 +189,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 }
 
-/// <summary>A desktop session with nothing in it but a service that takes down notifications, and who wants the screen lit.</summary>
+/// <summary>A desktop session with a single service. It notes the notifications, and which programs keep the screen on.</summary>
 public sealed class PrivateBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;

@@ -14,9 +14,9 @@ public sealed class UsageTests : IDisposable
 
     private static T Ask<T>(Func<ISession, T> question) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(question);
     private static List<KeptEvent> Kept => Ask(EventCollector.All);
-    /// <summary>The event library counts how it fares, but tells only a drawn share of it.</summary>
+    /// <summary>Whether the event library reports on itself. It sends only a random share of these events.</summary>
     private static bool IsMeasurement(KeptEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
-    /// <summary>The career keeps one of each.</summary>
+    /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
     private static bool IsCopy(KeptEvent entry) => entry.Type.StartsWith("log ");
     private bool KeepsFile => File.Exists(Path.Combine(_profile, "Tallyhorn.data"));
 
@@ -58,7 +58,7 @@ public sealed class UsageTests : IDisposable
         Assert.Equal(0, Ask(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource) || Preferences.Has(PreferenceKeys.UsageForget) || KeepsFile);
 
-        // Not even in what databases and copies leave lying about.
+        // The installation's ID for events is in no file any more, not even in copies or in what a database has deleted.
         game.Dispose();
         Assert.DoesNotContain(Directory.GetFiles(_profile, "*", SearchOption.AllDirectories), file => File.ReadAllText(file, System.Text.Encoding.Latin1).Contains(source));
     }
@@ -130,14 +130,14 @@ public sealed class UsageTests : IDisposable
         library.Update(1);
         Assert.Equal((waiting, dropped), (library.Waiting, library.Dropped));
 
-        // Not at once, and in the same order.
+        // The next attempt comes only after a while, and keeps the order.
         library.Update(2);
         Assert.Single(collector.Bodies);
         library.Update(60);
         Assert.Contains($"\"session_length\":{(waiting == 25 ? 0 : 20)}}}", collector.Bodies[1]);
     }
 
-    /// <summary>Another of the same answers, which tells something about the player.</summary>
+    /// <summary>A collector that always gives the same answer.</summary>
     private sealed class Teller(string answer) : HttpMessageHandler
     {
         protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken) =>

@@ -3,7 +3,7 @@ using Career;
 
 namespace Tests;
 
-/// <summary>The governing body's bans, as a game learns of them that stays open.</summary>
+/// <summary>How a game that stays open learns of the governing body's bans.</summary>
 public class BanTests : TestRun
 {
     [Fact]

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Tests.CareerPages;
 
-/// <summary>Days, weeks and seasons turn in the whole game, from its start; nothing is told twice on the way.</summary>
+/// <summary>Films in which days, weeks and seasons pass in the whole game, from its start. Nothing may be announced twice.</summary>
 public class CalendarFilmTests
 {
     [Theory]

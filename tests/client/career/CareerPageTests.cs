@@ -6,7 +6,7 @@ using Place = Career.ChampionshipData.ChampionshipClass;
 
 namespace Tests.CareerPages;
 
-/// <summary>The way from home to the grid's door, on a real account.</summary>
+/// <summary>The pages between home and the start of a race, with a real account.</summary>
 public class CareerPageTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
@@ -54,7 +54,7 @@ public class CareerPageTests : InterfaceTest
             Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
-    /// <summary>Nobody gets in at the last moment, and every way in says so until the start is over.</summary>
+    /// <summary>In the last seconds before a start nobody can enter, and every button for it says so until the start is over.</summary>
     [Theory]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
@@ -213,7 +213,7 @@ public class CareerPageTests : InterfaceTest
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 
-        // Nor can it be made again by leaving and coming back.
+        // The same offer can't be made again by leaving the page and coming back, either.
         Manager.ChangeScreen(UIScreenType.HomeScreen);
         Assert.True(Until(() => Manager.currentScreen is HomeScreen));
         ContractNegotiationScreen.OpenWithDriver(driver);
@@ -337,7 +337,7 @@ public class CareerPageTests : InterfaceTest
 
         IEnumerable<bool> Selectable() => page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
 
-        // Another one is banned when the week turns, also while somebody looks on.
+        // In the next week another strategy is banned, even if the page is still open.
         Services.Current.Clock.Move(TimeSpan.FromDays(7));
         Assert.True(Until(() =>
         {

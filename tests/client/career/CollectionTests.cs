@@ -45,7 +45,7 @@ public class CollectionTests
             run.Restart();
             var after = Record();
             Assert.Equal(after, Wallet());
-            // Killed before anybody heard of it, it still waits.
+            // If the game was killed before the backend heard of it, the reward still waits.
             if (after == before) Collect(collect);
             var paid = Record();
             Assert.True(paid.Money >= before.Money && paid.Tokens >= before.Tokens && paid != before, name);

@@ -4,7 +4,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>What is given for coming back.</summary>
+/// <summary>What players get and are told when they come back.</summary>
 public class ComingBackTests : InterfaceTest
 {
     [Fact]
@@ -70,7 +70,10 @@ public class ComingBackTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
-    /// <summary>Joining a championship asks the backend over the home screen, and the answer brings the press.</summary>
+    /// <summary>
+    /// Joining a championship is such a case: the game asks the backend while
+    /// the home screen is open, and the answer brings questions of the press.
+    /// </summary>
     [Fact]
     public void What_comes_while_the_backend_is_asked_is_told_right_after()
     {
@@ -141,7 +144,7 @@ public class ComingBackTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
-    /// <summary>The second click of two would answer what it has never seen.</summary>
+    /// <summary>Otherwise the second click of a double-click would answer a message that the player hasn't seen.</summary>
     [Fact]
     public void Nothing_comes_up_under_a_press()
     {
@@ -194,7 +197,7 @@ public class ComingBackTests : InterfaceTest
         Assert.Equal((atStart, whenAsked), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
     }
 
-    /// <summary>Every timer would be wrong by that much until the next start.</summary>
+    /// <summary>Otherwise, until the next start, every timer would be off by as long as the machine slept.</summary>
     [Fact]
     public void A_machine_that_sleeps_while_the_game_asks_for_the_time_doesnt_set_the_clocks_apart()
     {

@@ -28,7 +28,7 @@ public sealed class FirstStepsTests : IDisposable
                 if (!words[text].Any()) Say($"there is no text {text}");
                 else if (words[text].First().Texts.Any(said => said.Split(' ').Length > 20)) Say($"{text} is too long to read in a race");
 
-            // The checkpoint is kept before the rest is done: whoever is cut off in between would have missed it.
+            // A checkpoint is stored before the step's other actions are done, so a player whose game ends in between would miss them.
             if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
                 or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) Say("keeps what has not happened yet");
             if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) Say("leads nowhere");
@@ -41,10 +41,10 @@ public sealed class FirstStepsTests : IDisposable
         foreach (var tip in AuthoredTip.ReadAll(ContentFolder.Root))
             if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !words[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
-        // A start goes on behind a checkpoint, and it begins at home or before the very first race.
+        // After a checkpoint the game can be started again, and then goes on at home or before the very first race.
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
             if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");
-        // Whoever completes itself would choose for the player.
+        // A step that completes by itself would choose the car for the player.
         if (Steps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen)) is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true }) faults.Add("the car is not chosen by the player");
         Assert.Empty(faults);
         Assert.Equal(Steps.Count, Steps.Select(step => step.Id).Distinct().Count());
@@ -60,7 +60,7 @@ public sealed class FirstStepsTests : IDisposable
             var stands = game.World.Until(IsGoingOn, 30 * 30);
             if (!stands || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
 
-            // What the next one finds: the following checkpoint, and the races that belong to it.
+            // Prepares the next start: the following checkpoint, and the championship that belongs to it.
             var index = step == null ? 0 : Steps.IndexOf(step) + 1;
             if (Steps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
             ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
@@ -72,13 +72,13 @@ public sealed class FirstStepsTests : IDisposable
         }
         Assert.Empty(faults);
 
-        // Somebody speaks, or asks; or nobody has to, and home is the player's.
+        // Whether the player can go on: there is a lesson or a question on screen, or he is free to do what he likes at home.
         static bool IsGoingOn() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
             && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
                 || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
     }
 
-    /// <summary>The game was closed between the answer and the step that keeps it.</summary>
+    /// <summary>The game was closed after the answer, but before the step was stored.</summary>
     [Fact]
     public void A_question_that_was_answered_keeps_nobody_back()
     {
@@ -128,7 +128,7 @@ public sealed class FirstStepsTests : IDisposable
         Assert.Equal([firstPart, workshop, build], shown);
         Assert.True(DriverContracts.IsFirstSigning);
 
-        // Whoever leaves the lesson with Escape finds the page as usable as any other.
+        // A player who leaves the lesson with Escape can use the page like any other.
         foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
         {
             game.World.Frames(30);
@@ -141,7 +141,7 @@ public sealed class FirstStepsTests : IDisposable
         Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
     }
 
-    /// <summary>Whoever thought better of levelling up was urged to pay for a part that is no better.</summary>
+    /// <summary>Otherwise a player who decides against levelling up would be urged to pay for a part that is no better.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -180,7 +180,7 @@ public sealed class FirstStepsTests : IDisposable
         Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: build });
     }
 
-    /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
+    /// <summary>Otherwise "Somebody wants to drive for you" would come when that driver has long been in the team.</summary>
     [Theory]
     [InlineData(true, 48, 3)]
     [InlineData(false, 49, 8)]

@@ -11,7 +11,7 @@ public class GarageTests : InterfaceTest
     private static PlayerTeam Team => Game.instance.player.team;
     private static PartsManager Parts => Game.instance.partsManager;
 
-    /// <summary>Changes the account as if it had come that far, and reads it again.</summary>
+    /// <summary>Changes the stored account, as if the player had got that far, and loads it into the game.</summary>
     private void Come(Action<Backend.ServerCall> change)
     {
         Run.Account.Arrange(change);
@@ -198,7 +198,7 @@ public class GarageTests : InterfaceTest
         Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowest).toggle);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
 
-        // A car's page has the modes of the engine that is seen there, and from them the way leads to the engines of this car.
+        // A car's page leads to the modes of the engine that it shows, and from there to the engines for this car.
         CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(Until(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
@@ -341,7 +341,7 @@ public class GarageTests : InterfaceTest
         Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
     }
 
-    /// <summary>Materials come out of it all the same.</summary>
+    /// <summary>The player can still recycle the part for materials.</summary>
     [Fact]
     public void A_part_that_no_car_needs_can_be_built_by_whoever_has_read_that()
     {
@@ -431,7 +431,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_team_of_the_top_series_builds_its_engine_through_a_week_and_begins_another_one()
     {
-        // Nothing but the pages runs here: what watches the clock is asked by hand.
+        // Only the pages are updated here, so what watches the clock has to be updated by hand.
         static bool Watched(bool done)
         {
             Game.instance.customEngineManager.Update();
@@ -462,7 +462,7 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.Seen));
         var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
-        // What is wrong with a name is said where it was typed, also when only the backend knows.
+        // The dialog itself says what is wrong with a name, even if only the backend knows.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
         name.Show();
         name.nameInputField.Text = "Turbo <3";
@@ -490,7 +490,7 @@ public class GarageTests : InterfaceTest
         }
         Assert.True(engines.customEngine.Data.Perf > start);
 
-        // What would take longer than the week takes instant research.
+        // Research that would take longer than the rest of the week needs an instant research token.
         clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID + 1).AddMinutes(-5) - clock.UtcNow);
         foreach (var (tokens, sold) in new[] { (1, true), (0, false) })
         {
@@ -500,7 +500,7 @@ public class GarageTests : InterfaceTest
         }
         clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID).AddHours(6) - clock.UtcNow);
 
-        // Tomorrow opens a column while the page stands open; next week brings another engine.
+        // The next day opens another column, even if the page is open already, and the next week brings another engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(1));
         Seconds(1);

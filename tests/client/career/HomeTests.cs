@@ -5,12 +5,15 @@ using GameModes = VLTShared.GameModes;
 
 namespace Tests.CareerPages;
 
-/// <summary>What can be entered from home, and what leads there.</summary>
+/// <summary>The home screen: which races can be entered there, and what it says about the team.</summary>
 public class HomeTests : InterfaceTest
 {
     private const int TournamentTier = 4;
 
-    /// <summary>In this order: career, all events shown and open, tournament shown and open, friends.</summary>
+    /// <summary>
+    /// The last value lists the entries: career and friends if they are open,
+    /// events and tournament if they are shown. A + means that those are open, too.
+    /// </summary>
     [Theory]
     [InlineData(0, false, GameModes.Championship, false, false, "career events")]
     [InlineData(2, false, GameModes.Championship, false, false, "career events+ friends")]

@@ -10,7 +10,7 @@ public class LadderTests
     private static UIManager UI => UIManager.instance;
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
-    /// <summary>Changes the account in the backend and in the game alike.</summary>
+    /// <summary>Changes the stored account. The running game only learns of it when it starts again.</summary>
     private static void Arrange(Action<ServerCall> change) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
@@ -33,7 +33,7 @@ public class LadderTests
         Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
         run.Until(() => (next = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
-        // Whoever has paid for a race of the old championship drives it first.
+        // A player who has paid for a race of the old championship has to drive it first.
         var queue = Game.instance.raceQueueManager;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         queue.AddToQueue();
@@ -44,7 +44,7 @@ public class LadderTests
         run.Press(next.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
         run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
-        // A new car can be had here, too.
+        // The player can buy a car here, too.
         var garage = (GarageScreen)UI.currentScreen!;
         run.Until(() => garage.vehicleWidgets.Exists(car => car.toggle.On));
         garage.vehicleWidgets.Find(car => car.State == GarageVehicleWidget.States.Buy)!.toggle.On = true;
@@ -64,17 +64,17 @@ public class LadderTests
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? only = null;
         run.Until(() => (only = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
-        // The day's present comes with the start.
+        // The dialog of the daily reward opens at the start.
         UI.dialogBoxManager.HideAll(true);
         run.Press(only!.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<WelcomeToEndgameDialogBox>()!.continueButton!);
         run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
         Assert.True(Game.instance.playerRank.IsInEndGame());
         Assert.Equal(Place.currentSeries!.PromotionChampionship, Place.currentChampionshipID);
-        // What is different at the top has been told, and isn't told again at home.
+        // The dialog about the top tier has been shown, so it doesn't open again at home.
         Assert.False(EndGameDialogBox.IsDue);
 
-        // As the race that brought the promotion leaves it: the championship is still the old one.
+        // The state after the race that brought the promotion: the championship is still the old one.
         static void Arrive(PlayerChampionshipData place) => (place.Series, place.HasJoinedSeries, place.Promoted) = (6, false, true);
     }
 
@@ -117,7 +117,7 @@ public class LadderTests
         queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
         run.Until(() => queue.isInQueue);
 
-        // Whoever looks into the tournament's shop meanwhile hears once why nothing is sold.
+        // A player who opens the tournament's shop meanwhile is told once why he can't buy anything.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
         var notice = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
         run.Until(notice.IsActive);
@@ -146,12 +146,12 @@ public class LadderTests
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
         Assert.Equal(20, Game.instance.playerRank.PointsToNextRank);
 
-        // The page promises no rise that was paid already.
+        // The page promises no bonus that was paid already.
         UI.dialogBoxManager.HideAll(true);
         UI.ChangeScreen(UIScreenType.RankOverviewScreen);
         Assert.Equal([true, true, false, false, false, false], run.At<RankOverviewScreen>().Node.Below<UIRankPay>().Select(metal => metal.promotionBonus.Text == "Yours"));
 
-        // The races of a new rank open one after the other, and nobody waits for the one that is new.
+        // The races of a new rank open one after the other, and the newest one is always the next.
         Place.SetEndgameChampionship(66);
         foreach (var driven in new[] { 0, 1 })
         {

@@ -50,7 +50,7 @@ public class NextStartTests
             run.PressOn(() => IsHome);
             After("a race that was given up");
 
-            // The computer drives on, and its result is looked at when something else has been won.
+            // The computer drives on. The player looks at the result only after he has got another reward.
             run.Rest();
             run.CareerRace();
             run.Until(() => RaceRun.View.Lap == 1);
@@ -107,7 +107,7 @@ public class NextStartTests
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-                // Nothing is left for the pass to pay when it ends.
+                // Claimed, too, so that nothing is left that the pass would pay at its end.
                 ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
                 ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
                 ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
@@ -147,7 +147,7 @@ public class NextStartTests
             run.Rest(TournamentClock.RaceDay(TournamentClock.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
             ComeHome();
             After("the first day of a tournament");
-            // The match server has to say that it still lives.
+            // Gives the match server time to report that it is still running.
             for (var frame = 0; frame < 300; frame++) run.Frame();
             run.CareerRace(GameModes.Tournament);
             run.ToPodium();
@@ -185,20 +185,20 @@ public class NextStartTests
 
     private static void Change(Action<ServerCall> change) => Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
-    /// <summary>Fields of the moment: a difference there is none in the career.</summary>
+    /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] Passing =
     [
-        // The race that is on or entered, and the page that stands.
+        // The race that is running or was entered, and the current page.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
-        // What is told and shown once.
+        // What is announced or shown only once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
         // Asked for anew whenever a page shows it: boards, shelves, counts, applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mAnswers", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // Read once at the start, or worked out when needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
-        // The clock's.
+        // Values that follow the clock.
         "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
     ];
 
@@ -236,7 +236,10 @@ public class NextStartTests
         return differences;
     }
 
-    /// <summary>Whatever can be reached from both, the nearest first. Each thing is looked at once; moments are left out, since both have their own now.</summary>
+    /// <summary>
+    /// Compares everything that can be reached from both objects, the nearest first. Each
+    /// object is compared once. Points in time are skipped, because each game has its own.
+    /// </summary>
     private static IEnumerable<string> Compare(object running, object started)
     {
         var (seen, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));

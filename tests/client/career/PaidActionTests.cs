@@ -3,7 +3,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Whatever costs money: what the button says is what is taken, and once.</summary>
+/// <summary>Everything that costs money takes the price on its button, and only once.</summary>
 public class PaidActionTests : InterfaceTest
 {
     private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> Actions = new()
@@ -59,7 +59,7 @@ public class PaidActionTests : InterfaceTest
         button.OnButton();
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
-        // Somebody may write about the new people meanwhile.
+        // A post about the new staff may be on screen meanwhile.
         Assert.True(Until(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
     }
 
@@ -89,7 +89,7 @@ public class PaidActionTests : InterfaceTest
         }
     }
 
-    /// <summary>The wallet counts for a moment, and lies open meanwhile.</summary>
+    /// <summary>The wallet counts down before the payment is made, and the player can open another purchase meanwhile.</summary>
     [Fact]
     public void A_yes_to_one_price_pays_for_nothing_that_is_asked_after_it()
     {
@@ -112,7 +112,7 @@ public class PaidActionTests : InterfaceTest
         Ask();
         Dialogs.GetDialog<StaffDialogBox>()!.Show(StaffDialogBox.State.Overview);
         Dialogs.openDialogs[^1].OnContinueButton();
-        // Nobody presses anything until that page has been loaded.
+        // While the page loads, a dialog keeps the player from pressing anything.
         Assert.IsType<TalkingToPlayfabDialogBox>(Dialogs.openDialogs.Single());
         Assert.True(Until(() => Manager.currentScreen is HireStaffScreen));
         Assert.Empty(Dialogs.openDialogs);
@@ -156,7 +156,7 @@ public class PaidActionTests : InterfaceTest
         Seconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
-        // The race's countdown closes everything.
+        // The countdown to a race closes all dialogs.
         Ask("when the race began");
         question.OnContinueButton();
         Dialogs.HideAll(true);
@@ -244,7 +244,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(question.transactionEntry.money));
 
-        // A team that has run dry pays what the other driver's contract has left, also to whoever wants new terms.
+        // A team that can't afford the contract renews it for the money that it has left, even with a driver who wants new terms.
         driver.state.Renew = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);

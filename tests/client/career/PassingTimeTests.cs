@@ -4,7 +4,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>What ends while somebody looks at it.</summary>
+/// <summary>What happens to an open page when time changes what it shows.</summary>
 public class PassingTimeTests : InterfaceTest
 {
     private static VLTShared.GameClock Time => Services.Current.Clock;
@@ -26,7 +26,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.Empty(pass.playerData.freeClaims);
     }
 
-    /// <summary>What was asked a moment before the backend's day turned tells of the old one.</summary>
+    /// <summary>An answer from just before the backend's daily reset still describes the old pass.</summary>
     [Fact]
     public void The_next_season_pass_comes_with_its_first_day()
     {
@@ -159,7 +159,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
     }
 
-    /// <summary>The engine gets it when he has read it, and nothing else can be researched before.</summary>
+    /// <summary>The engine gets the upgrade only when the player has closed the message, and nothing else can be researched until then.</summary>
     [Fact]
     public void A_finished_research_is_told_again_when_a_race_has_closed_its_news()
     {
@@ -177,7 +177,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished));
     }
 
-    /// <summary>Whoever waits for a race hears nothing else, and may fetch the car, or race on, before he does.</summary>
+    /// <summary>Nothing is announced to a player who waits for a race. He may race again, or see the car elsewhere, before he is told.</summary>
     [Fact]
     public void A_car_that_was_won_some_races_ago_is_still_the_one_that_is_announced()
     {
@@ -233,7 +233,7 @@ public class PassingTimeTests : InterfaceTest
         else GenericConfirmationDialogBox.Tell(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // The next race that he pays for has brought it back already.
+        // Paying for the next race has given the fee back already.
         Game.instance.raceQueueManager.Enter(VLTShared.GameModes.Championship);
         Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
@@ -263,7 +263,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.False(row.IsActive());
     }
 
-    /// <summary>As when the machine's clock is set, or something is refused.</summary>
+    /// <summary>Pages are drawn anew when the machine's clock is set, for example, or when a request is refused.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_is_still_about_the_same()
     {
@@ -343,7 +343,7 @@ public class PassingTimeTests : InterfaceTest
             (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)));
     }
 
-    /// <summary>Pages count in whole seconds, and some press as soon as they may.</summary>
+    /// <summary>Pages count in whole seconds, and some players press the button as soon as it appears.</summary>
     [Fact]
     public void Whoever_collects_in_the_very_moment_in_which_he_may_is_paid()
     {
@@ -408,7 +408,7 @@ public class PassingTimeTests : InterfaceTest
         Assert.Equal(composed, talks.costSelection.index);
         Line.Mend();
 
-        // What is used up of his patience counts at once.
+        // Patience that the driver has lost is shown at once.
         driver.state.Patience--;
         Manager.RefreshCurrentPage();
         Assert.Equal(1, talks.patience.Filled);

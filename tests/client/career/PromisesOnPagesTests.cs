@@ -4,7 +4,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Pages tell of the right one, and as much as then comes of it.</summary>
+/// <summary>Pages name the right car, driver or part, and promise exactly what the player then gets.</summary>
 public class PromisesOnPagesTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
@@ -90,7 +90,7 @@ public class PromisesOnPagesTests : InterfaceTest
         ];
         Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.TextOf(task))));
 
-        // The way there leads to his car, whichever was looked at last.
+        // The task's button leads to this driver's car, whichever car the player looked at last.
         foreach (var car in cars)
         {
             var task = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
@@ -258,7 +258,6 @@ public class PromisesOnPagesTests : InterfaceTest
         });
     }
 
-    /// <summary>Others write about it, and name it.</summary>
     [Theory]
     [InlineData(PartType.Brakes)]
     [InlineData(PartType.Gearbox)]

@@ -4,7 +4,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>What went on in the team while nobody looked, and what a new place on the ladder changes at once.</summary>
+/// <summary>What a start tells of the time when the game was closed, and what a promotion changes at once.</summary>
 public class ReturnTests : InterfaceTest
 {
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
@@ -16,7 +16,7 @@ public class ReturnTests : InterfaceTest
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
-        // The next start knows the factory only as it is then.
+        // The next start only gets the factory's state after the project has ended.
         Assert.True(IsTold());
         Assert.True(IsTold());
         factory.Setup(new() { CompletedProjects = [1] });
@@ -108,7 +108,7 @@ public class ReturnTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         var (usual, clock) = (Skills(), Services.Current.Clock);
-        // The machine's own clock has been set, and the service was asked only after that.
+        // The machine's clock was set, and only after that did the game ask the service for the time.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);

@@ -4,7 +4,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>The shop as the player stands in it.</summary>
+/// <summary>The pages of the shop: what they offer, and what happens when prices or goods change meanwhile.</summary>
 public class ShopPageTests : InterfaceTest
 {
     private static StoreManager Store => Game.instance.storeManager;
@@ -37,7 +37,7 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
-    /// <summary>The shelves are filled anew behind the open question.</summary>
+    /// <summary>The shop gets new goods while the player is asked to confirm.</summary>
     [Fact]
     public void What_was_confirmed_is_bought_or_nothing()
     {
@@ -82,7 +82,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryScreen)Manager.currentScreen!;
         Go(UIScreenType.StoreScreen);
         var livery = StoreShelves.LiveriesOfDay()[^1];
-        // It has been won already, and isn't worn.
+        // The player has won this livery already, but doesn't use it.
         Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
         Assert.True(Until(() => Manager.currentScreen == page));
@@ -98,7 +98,7 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
     }
 
-    /// <summary>The one that was tried on, whichever stands first in its pack.</summary>
+    /// <summary>The livery that was tried on stays selected, even if another one comes first in its pack.</summary>
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
     {
@@ -121,7 +121,7 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
 
-        // What else he gets there is tried on, too, whatever he wears.
+        // Another livery that the player gets there is tried on, too, whichever one he uses.
         var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         Seconds(1);
@@ -250,7 +250,7 @@ public class ShopPageTests : InterfaceTest
         var card = Put<StoreScreenItem>();
         card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
-        // The way to where it is put on has that corner.
+        // A button to put the item on takes the place of the timer.
         card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime(), Use = static () => { } });
         Assert.False(card.timerObject.Active);
     }

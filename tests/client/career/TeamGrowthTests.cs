@@ -6,7 +6,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>What a player puts into his team, and what comes of it when something is in the way.</summary>
+/// <summary>Training, upgrades, new drivers and contracts, also when something gets in the way.</summary>
 public class TeamGrowthTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
@@ -82,7 +82,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(Until(() => wish == 1));
     }
 
-    /// <summary>Enter does, once the question stands there.</summary>
+    /// <summary>Confirms the payment with Enter, once the dialog is open.</summary>
     private void Pay()
     {
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is FinanceDialogBox));
@@ -130,7 +130,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.False(renewal.driverEntries[1].loadingContainer.Active);
         Assert.Equal(Localisation.With(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
 
-        // Whoever closes it before it goes by itself finds the team's page up to date, too.
+        // The team's page is also up to date if the player closes the dialog before it closes by itself.
         renewal.OnBackButton();
         Seconds(.1f);
         Assert.False(page.renewButton.Node.Active);
@@ -181,7 +181,7 @@ public class TeamGrowthTests : InterfaceTest
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
 
-        // From there "Your drivers" leads to the talks with the other one: who is seen gets the offer.
+        // "Your drivers" can lead from there to the talks with the other driver. The page must then show him, because he gets the offer.
         ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
         Assert.Equal(Team.driver2!.itemId, ((ContractNegotiationScreen)Manager.currentScreen!).driver.driverID);
     }
@@ -248,7 +248,7 @@ public class TeamGrowthTests : InterfaceTest
         }
         Assert.Single(shown);
 
-        // The keyboard scrolls the list below the mouse.
+        // The keyboard scrolls the list under the mouse pointer.
         for (var row = 0; row < 12; row++)
         {
             Run.World.TapKey(Key.Tab);
@@ -289,7 +289,7 @@ public class TeamGrowthTests : InterfaceTest
         DriverContracts.SetContractOptions(0, 0, 0, 0);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 
-        // And after a way round by the shop.
+        // The driver still waits to sign after the player has been in the shop.
         foreach (var next in new[] { UIScreenType.StoreScreen, UIScreenType.ReplaceStaffScreen })
         {
             Manager.ChangeScreen(UIScreenType.HomeScreen);
@@ -297,12 +297,12 @@ public class TeamGrowthTests : InterfaceTest
             Seconds(1);
             Go(next);
         }
-        // Nobody talks terms twice with somebody who has agreed.
+        // The page of a driver who has agreed leads straight to his signature, without new talks.
         DriverDetailsScreen.OpenWithDriver(Game.instance.inventoryManager.GetDriverCard(driver.itemId)!);
         Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
-        // Whoever has no money for it any more can race first.
+        // A player who can't afford the driver any more isn't led to him, but can race first.
         var wallet = Game.instance.financeManager;
         foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
         {
@@ -312,7 +312,7 @@ public class TeamGrowthTests : InterfaceTest
             Seconds(3);
             Assert.Equal(asked, Manager.currentScreen is ReplaceStaffScreen);
         }
-        // Whoever was chosen to go goes, also when the day turns before it is signed.
+        // The driver who was chosen to leave does leave, even if the page is drawn anew before the contract is signed, as at the daily reset.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         page.selection.IncrementValue();
         var car = page.selection.index;

@@ -3,7 +3,7 @@ using Tests.Interface;
 
 namespace Tests.CareerPages;
 
-/// <summary>Pages show all that there is, and go with it while somebody looks at them.</summary>
+/// <summary>Pages show everything that there is, and follow changes while they are open.</summary>
 public class WhatPagesSayTests : InterfaceTest
 {
     private static Headquarters Factory => Game.instance.headquarters;
@@ -49,7 +49,7 @@ public class WhatPagesSayTests : InterfaceTest
         var next = page.tree.nodes.First(node => node.Step.Column == level);
         Assert.Equal(ResearchState.Locked, next.Step.State);
         next.toggle.On = true;
-        // What it will cost is told before it can be begun.
+        // The price is shown even before the project can be started.
         Assert.NotEqual("", page.projectSummary.costMoneyText.Text);
         Assert.False(page.projectSummary.buildProjectButton.Node.Active);
 
@@ -72,7 +72,8 @@ public class WhatPagesSayTests : InterfaceTest
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(Until(() => !Factory.projects.IsBuilding() && free.Text != before));
 
-        // Who has seen it among the projects isn't told of it at home, whatever the factory answers next.
+        // A player who has seen on the projects' page that this one is finished
+        // isn't told again at home, even if the factory's state is loaded again.
         Assert.True(IsToBeTold());
         Go(UIScreenType.HQProjectsScreen);
         Assert.True(((HQProjectsScreen)Manager.currentScreen!).projectSummary.completeObject.ActiveSelf);
@@ -166,7 +167,7 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.True(Until(() => fetched > before));
     }
 
-    /// <summary>The line itself stays, so that nobody hears of an outage.</summary>
+    /// <summary>Only these answers get lost. The connection itself stays, so the game doesn't notice an outage.</summary>
     [Fact]
     public void An_answer_that_gets_lost_leaves_no_board_empty()
     {
@@ -211,7 +212,7 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.True(Until(() => Manager.currentScreen!.Node.Below<LeaderboardPanel>(alsoInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
     }
 
-    /// <summary>On a short board he comes last; on a long one he stands at its foot alone.</summary>
+    /// <summary>On a short board, the player is the last row. On a long one, he is only shown below it.</summary>
     [Theory]
     [InlineData(30, 30, 31)]
     [InlineData(50, 812, 50)]
@@ -229,7 +230,7 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
     }
 
-    /// <summary>It may have signs that no typeface here has.</summary>
+    /// <summary>Such a name may contain characters that no font of the game has.</summary>
     [Fact]
     public void An_older_name_can_be_changed_to_what_is_seen_of_it()
     {

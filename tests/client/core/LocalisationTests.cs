@@ -65,7 +65,7 @@ public class LocalisationTests : TestRun
         Assert.Equal("KRD_Frontend_99999999", label.Text);
         Assert.Equal("", Localisation.Localise("KRD_Frontend_99999999"));
 
-        // Nobody is the subject.
+        // Without a subject, the placeholder is shown.
         Assert.Equal("<color=#008080ff><b>{DriverNameShort}</b></color> has no contract", Localisation.Localise(Texts.TaskNoContract));
         Localisation.Localise(DayOfWeek.Monday, label);
         Assert.Equal("Monday<size=10> enum not localised </size>", label.Text);
@@ -82,7 +82,7 @@ public class LocalisationTests : TestRun
         var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
         Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
-        // A label says it again in another language, and whatever was said since doesn't matter.
+        // A label translates its text when the language changes, with its own values, whatever other texts were shown since.
         var (label, place) = (NewLabel(), NewLabel());
         label.Say(Texts.PartToLevel, part);
         place.Say(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
@@ -100,7 +100,7 @@ public class LocalisationTests : TestRun
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, driver));
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, new StringVariableParser { subject = driver }));
 
-        // A label says it again whenever it comes into view.
+        // When the language changes, a label still knows of whom its text speaks.
         var label = NewLabel();
         label.Say(Texts.Eliminated, driver);
         Localisation.SetCurrentLanguage(DeviceLanguage.English, load: true);
@@ -164,7 +164,7 @@ public class LocalisationTests : TestRun
         Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
         Assert.Throws<FormatException>(() => SheetText.Prepare("a", "<g^Subject>x</gender>"));
 
-        // A line may break before a word, not before a sign.
+        // No line may break between a word and its sign.
         Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetText.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A run of the game of its own for a test: world, clock, chance and English texts, without a window.</summary>
+/// <summary>A separate run of the game for each test: world, clock, random numbers and English texts, without a window.</summary>
 public class TestRun : IDisposable
 {
     protected readonly World World = new(new() { ContentFolder = ContentFolder.Root });

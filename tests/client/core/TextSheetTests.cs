@@ -70,7 +70,7 @@ public partial class TextSheetTests : TestRun
         Assert.Contains(told, Assert.Single(broken.Faults));
     }
 
-    /// <summary>A layout that fits English leaves room for more than half as much again, and a word.</summary>
+    /// <summary>Layouts have room for texts that are 60 per cent and 56 pixels wider than the English ones.</summary>
     [Fact]
     public void Translations_fit_where_English_does()
     {

@@ -51,7 +51,10 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(expected, plan.First);
     }
 
-    /// <summary>The pits save a car none of it: what the lane costs is counted from a car on tyres like these.</summary>
+    /// <summary>
+    /// Time that all tyres lose alike isn't saved in the pits, because the
+    /// cost of the pit lane is measured against a car that loses it, too.
+    /// </summary>
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
@@ -73,7 +76,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal((expected, laps), (plan.First, plan.FirstLaps));
     }
 
-    /// <summary>They are gone after a third of the lap; but it is driven as the car got away.</summary>
+    /// <summary>The puddles are gone after a third of the lap, but a car that starts there loses time on most of it.</summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
     [InlineData(false, Compound.Soft)]
@@ -120,7 +123,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         console.driverActions.pitStrategyButton.Click();
         Run.World.Frames(5);
         var card = console.pitWidget.tyreWidget.tyreWidgets[0];
-        console.pitWidget.tyreWidget.Enabled = false;   // It would take back what isn't so.
+        console.pitWidget.tyreWidget.Enabled = false;    // otherwise it would hide verdicts that aren't true
         foreach (var language in Localisation.supportedLanguages)
             foreach (var verdict in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
             {
@@ -198,7 +201,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.Frames(9 * 30);
         Assert.True(message.Node.ActiveSelf);
-        // What comes meanwhile takes its place, not its time.
+        // A later message replaces the text, but doesn't get any more time.
         message.SetupNewMessage(console.vehicle!, "The tyres are gone.", Texts.Tyres, wantsAnswer: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.Frames(2 * 30);
@@ -237,7 +240,7 @@ public sealed class DisplayPartsTests : InterfaceTest
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
             new ForecastPlate(new Ui(row)).Setup();
-            // As far ahead as a team can see.
+            // Without such a text, the change is further ahead than a team can see.
             if (row.Below<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => Rains(lap) != Rains(1)), int.Parse(change.Text.Split(' ')[^1]));
             told++;
@@ -253,7 +256,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var display = (SessionHUD)Manager.currentScreen!;
         var notices = display.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        // The sponsor's place is told once it has settled.
+        // The notice about the sponsor's target comes first, once the places haven't changed for a while.
         Assert.True(Run.World.Until(() => Find<UISessionTargetWidget>().Node.ActiveSelf, 900));
         Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         var laps = Find<UISessionRemainingLapsWidget>();
@@ -275,7 +278,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         var (above, below) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
-        // The sponsor's place is told once it has settled, and would push both.
+        // The notice about the sponsor's target comes once the places haven't changed for a while. It would push both others.
         Assert.True(Run.World.Until(() => notices.OfType<UISessionTargetWidget>().Single().Node.ActiveSelf, 900));
         Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         above.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);

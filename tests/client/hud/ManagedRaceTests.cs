@@ -2,12 +2,12 @@ using Engine;
 
 namespace Tests.Hud;
 
-/// <summary>A race in the whole game, led by nothing but the controls of its display.</summary>
+/// <summary>Races in the whole game, managed only with the controls on the race's page.</summary>
 public sealed class ManagedRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
-    /// <summary>Calls a car in with three presses when its tyres go: for the pits, for the fastest set, and to confirm it.</summary>
+    /// <summary>When a car's tyres are worn, calls it in with three presses: for the pits, for the fastest set, and to confirm.</summary>
     private static void Lead(UISessionDriverWidget console)
     {
         var fastest = console.pitWidget.tyreWidget.tyreWidgets[0];
@@ -20,7 +20,7 @@ public sealed class ManagedRaceTests
             console.driverActions.pitStrategyButton.Click();
     }
 
-    /// <summary>Two names or signs over the cars can both be seen, and one of them lies on the other.</summary>
+    /// <summary>Whether two labels over the cars are both visible, and overlap.</summary>
     private static bool NamesCoverEachOther()
     {
         var seen = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Fade > .5f).Select(label =>
@@ -44,7 +44,7 @@ public sealed class ManagedRaceTests
         {
             frames++;
             if (NamesCoverEachOther()) covered++;
-            // Also behind each change of the lead, on the board and beside a followed car.
+            // Once there is a gap to the leader, it is always shown, on the board and beside a followed car, even when the lead has just changed.
             var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.Gap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
             Assert.True(hasGap || !hadGap);
             hadGap = hasGap;
@@ -53,7 +53,7 @@ public sealed class ManagedRaceTests
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
 
-            // Also while the leader crosses the line in the pit lane.
+            // Only a car that is far behind counts as lapped, even while the leader crosses the line in the pit lane.
             Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOut || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
         });
         Assert.All(stops, count => Assert.True(count >= 2));
@@ -134,7 +134,7 @@ public sealed class ManagedRaceTests
         {
             run.CareerRace();
 
-            // In the pits every few frames bring a way that the car hasn't been on yet.
+            // The race is paused while cars are in the pits, where they come to another path every few frames.
             run.Until(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (console, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
@@ -154,7 +154,7 @@ public sealed class ManagedRaceTests
     public void Nobody_races_on_behind_a_lost_connection()
     {
         using var run = new RaceRun(seed: 4);
-        // Nor does the time run out in which he chooses his tyres.
+        // The time for choosing tyres stands still, too.
         run.CareerRace(choosesTyres: false);
         StandStill(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
         run.PressOn(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
@@ -196,7 +196,8 @@ public sealed class ManagedRaceTests
         Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // What it says comes true, give or take what the others do meanwhile. When most of them stop, those who don't are the slowest.
+        // The forecast comes true, apart from what other cars do meanwhile. It is compared with the most that the
+        // car has lost to one that didn't stop, because when most cars stop, those that don't are the slowest.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.Until(() => car is { Stops: > 0, IsInPitLane: false });
@@ -218,7 +219,7 @@ public sealed class ManagedRaceTests
         Assert.Contains(said, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(said.Select(message => message.Car));
 
-        // Nobody asks a car that has just stopped, though its new tyres won't last the race.
+        // A car that has just stopped isn't called in, even if its new tyres won't last until the end.
         var cars = RaceRun.View.PlayersCars().ToArray();
         foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         run.Until(() => cars.All(car => car is { Stops: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
@@ -238,7 +239,7 @@ public sealed class ManagedRaceTests
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {
-            // It turns in between the two places, a little before the way into the pits.
+            // The last moment for a call is between these two distances, a little before the pit entry.
             var metres = car.CarOfTeam == 0 ? 60 : 25;
             run.Until(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
             var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
@@ -269,7 +270,7 @@ public sealed class ManagedRaceTests
         var called = RaceRun.View.PitWall.Advise(car).Tyres;
         Assert.Equal((called, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
-        // Whoever chooses the same himself doesn't lose it by that; only a second press takes it off.
+        // If the player presses this set himself, it stays chosen. Only a second press removes it.
         foreach (var expected in new TyreSet.Compound?[] { called, null })
         {
             panel.tyreWidget.tyreWidgets.First(tyre => tyre.compound == called).toggle.Click();
@@ -292,14 +293,14 @@ public sealed class ManagedRaceTests
         run.Frame();
         Assert.Equal((null, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
-        // Whoever turns away from it can read what is new.
+        // Once the pointer has left the button, the panel shows the new advice.
         panel.confirmPitButton.Look.Force();
         run.Frame();
         run.Frame();
         Assert.Equal(RaceRun.View.PitWall.Advise(car).Tyres, panel.tyreWidget.chosen);
     }
 
-    /// <summary>Some hundredths are a little less than they should be, such as .53.</summary>
+    /// <summary>As floats, some hundredths are slightly too small, such as .53.</summary>
     [Fact]
     public void Nothing_is_mended_on_a_car_that_is_as_good_as_it_was()
     {
@@ -332,7 +333,7 @@ public sealed class ManagedRaceTests
         var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.Until(() =>
         {
-            // It dries so soon that other tyres are best for the race, but those for the next lap aren't called wrong.
+            // It dries so soon that other tyres are best for the rest of the race. Even so, those that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
             var next = new NextStop(RaceRun.View, car).TreadsAfter(1).Best;
             dries |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
@@ -357,13 +358,13 @@ public sealed class ManagedRaceTests
             if (UIManager.instance.currentScreen is not SessionHUD display) return;
             foreach (var car in RaceRun.View.PlayersCars().ToArray())
             {
-                // No lap is left at whose end he could come in: that of the last one counts for nothing.
+                // The car can't come in any more, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOut: false, HasFinished: false } && car.Lap + (car.Orders!.HasPassedPits ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
                     late++;
                     Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
                 }
-                // Nor when the winner is home.
+                // Nor can it come in once the winner has finished.
                 if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
@@ -399,7 +400,7 @@ public sealed class ManagedRaceTests
         Assert.True(car is { Stops: 0, TyreCondition: > 0 });
     }
 
-    /// <summary>By car, in the order in which it is said from now on.</summary>
+    /// <summary>The cars that get this message from now on, in order.</summary>
     private static List<int> WhoHears(RadioMessagesManager.Source what)
     {
         var heard = new List<int>();
@@ -446,7 +447,7 @@ public sealed class ManagedRaceTests
         run.Race(new QuickRace(7, Laps: 9, Weather: QuickRaceWeather.Dry));
         var said = WhoHears(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceRun.View.PlayersCars().ToArray();
-        // The crew is so slow that the one behind finds it busy, however far apart they are.
+        // The crew is so slow that the second car finds it busy, however far behind the first it is.
         foreach (var car in cars)
         {
             var team = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
@@ -471,7 +472,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        // Of a race that runs elsewhere the game knows no more than its rules.
+        // As in a race on a match server, from which the game gets only the rules.
         RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
         RaceRun.Session.OnRaceRulesLoaded();
         run.Until(() => RaceRun.View.Lap == 1);
@@ -480,7 +481,7 @@ public sealed class ManagedRaceTests
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
-        // The leader begins his last lap before the great cut.
+        // The leader is on his last lap already, while the others end the one after which only five cars stay.
         RaceRun.Session.mLap = 8;
         Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
     }
@@ -499,7 +500,7 @@ public sealed class ManagedRaceTests
                 using var _ = race.Context.Enter();
                 foreach (var car in view.Cars)
                 {
-                    // Half a lap before, when it can still be judged.
+                    // The forecast half a lap before the stop counts, when the player can still decide.
                     if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) said[car.Number] = PitForecast.Of(view, car).Position;
                     if (car.Stops == stops[car.Number]) continue;
                     stops[car.Number] = car.Stops;
@@ -507,7 +508,7 @@ public sealed class ManagedRaceTests
                 }
             });
         }
-        // A few are thrown far back by what nobody foresees; more of them in some races than in others.
+        // A few cars lose many places for reasons that nobody can foresee, in some races more than in others.
         Assert.True(errors.Count > 240 && errors.Count(places => places <= 2) > errors.Count * 2 / 3, $"{errors.Count(places => places <= 2)} of {errors.Count} stops are told to two places.");
     }
 

@@ -15,7 +15,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         for (var moment = 0; moment < 10; moment++)
         {
             Run.World.Frames(36);
-            // The race moves on after the board was drawn.
+            // In each frame, the board is drawn before the race moves on.
             var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, car.IsPlayers, car.Position)).ToArray();
             Run.World.Frames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
@@ -62,7 +62,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
     }
 
-    /// <summary>Till then the car would take no order for it.</summary>
+    /// <summary>Until then, the car wouldn't accept the order.</summary>
     [Fact]
     public void Stored_energy_can_be_used_once_the_cars_own_first_lap_is_over()
     {
@@ -77,7 +77,7 @@ public sealed class RaceDisplayTests : InterfaceTest
             RaceDisplay.Shown = new SimulatedRaceView(race);
             console.OnEnter();
         }
-        // Whoever leads has his own first lap over as soon as the race has.
+        // The leader finishes his first lap together with the race, so this needs a race in which the car doesn't lead.
         while (console.vehicle!.Position == 1);
         Run.World.Frames(2);
         Assert.Equal((0, false), (console.vehicle!.Lap, console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));

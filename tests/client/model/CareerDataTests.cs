@@ -17,7 +17,7 @@ public class CareerDataTests : TestRun
         base.Dispose();
     }
 
-    /// <summary>The team as the backend would race it, by its own functions.</summary>
+    /// <summary>Calls a server function and returns its answer.</summary>
     private T Ask<T>(Func<IServerFunctions, T> function) where T : class
     {
         T? answer = null;
@@ -73,7 +73,7 @@ public class CareerDataTests : TestRun
                 team.GetCar(car).SetStrategy(cards.Strategies[chance.Next(cards.Strategies.Count)]);
                 team.GetCar(car).engine = cards.Engines[chance.Next(cards.Engines.Count)];
             }
-            // They signed to get there.
+            // Drivers only get into the stored team with a contract, so they are put there directly.
             _sample.Arrange(call =>
             {
                 for (var car = 0; car < 2; car++) call.Deck.Drivers[car].ItemId = drivers[car].itemId;
@@ -151,7 +151,7 @@ public class CareerDataTests : TestRun
         }
     }
 
-    /// <summary>MC4 makes all tyres last, MC12 those for the rain quicker.</summary>
+    /// <summary>MC4 makes all tyres last longer, MC12 makes those for the rain quicker.</summary>
     [Theory]
     [InlineData("MC4", TyreSet.Compound.Soft, false, true)]
     [InlineData("MC4", TyreSet.Compound.Wet, false, true)]

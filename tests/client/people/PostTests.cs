@@ -10,7 +10,7 @@ public class PostTests : InterfaceTest
     private static TweetManager Posts => Game.instance.tweetManager;
     private static TweetDialogBox Dialog => UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
 
-    /// <summary>Whatever the game sends has somebody to say it: at home with a full team, nobody is ever missing.</summary>
+    /// <summary>Every post has an author: a full team lacks none of those who write.</summary>
     [Fact]
     public void Everything_that_is_told_has_an_author_and_a_text()
     {

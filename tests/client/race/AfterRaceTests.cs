@@ -27,7 +27,7 @@ public class AfterRaceTests
         var total = Amount(ledger.totalEarningsLabel);
         Assert.Equal(total, Amount(ledger.racePositionRewardLabel) + Amount(ledger.bonusRewardLabel) + Amount(ledger.payDriverLabel));
 
-        // The first press shows what is still to come, the second goes on.
+        // The first press shows everything at once, the second one goes on.
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 100);
@@ -37,7 +37,7 @@ public class AfterRaceTests
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
             Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
-        // Two may have driven the same time: who did so first holds it.
+        // Two cars may have driven the same time. The first of them holds the fastest lap.
         float Fastest(global::RacingVehicle car) => RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
         Assert.Equal(RaceRun.Session.standings.Min(Fastest), Fastest(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
@@ -133,7 +133,7 @@ public class AfterRaceTests
         return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount) ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
     }
 
-    /// <summary>Everything that is said to it gets lost.</summary>
+    /// <summary>A backend that loses all requests.</summary>
     private sealed class Deaf(IGameBackend backend) : IGameBackend
     {
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class { }

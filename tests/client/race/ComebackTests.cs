@@ -4,12 +4,14 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A game that plays at a service of this process. One of the two is killed, and everybody gets where he belongs.</summary>
+/// <summary>
+/// A game that plays on a service in the same process. One of the two is killed, and the player must still get to where he belongs.
+/// </summary>
 public sealed class ComebackTests : IDisposable
 {
     private const float Frame = 1 / 30f;
 
-    /// <summary>What the player was at.</summary>
+    /// <summary>What the player was doing.</summary>
     public enum Moment { Queueing, Loading, ChoosingTyres, Racing }
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
@@ -26,7 +28,7 @@ public sealed class ComebackTests : IDisposable
         _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _notes.Add });
         _service = new(_backend, new ServiceOptions { FoundsSeasonedTeams = true });
         _matches = StartMatches();
-        // Somebody else is about, so the queue waits for him.
+        // Another player is online, so the queue waits for him.
         string? ticket = null;
         _backend.Handle(new LoginRequest("somebody-else"), ref ticket);
     }
@@ -83,7 +85,7 @@ public sealed class ComebackTests : IDisposable
         using (var game = Start())
             if (moment == Moment.Queueing)
             {
-                // Nobody races without having been there: the fee is his again.
+                // No race begins without the player, and he gets his fee back.
                 Until(game, IsHome);
                 Until(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
                 Assert.Empty(_matches!.Hub.Matches);
@@ -92,7 +94,7 @@ public sealed class ComebackTests : IDisposable
             {
                 Until(game, () => Is(Moment.Racing));
                 Assert.Single(_matches!.Hub.Matches);
-                // Who retires now still knows what it costs.
+                // A player who gives up now is still told which fee he loses.
                 var menu = UIManager.instance.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single();
                 menu.Show();
                 Assert.NotEqual(GameUtility.Cash(0), menu.entryFeeLabel.Text);
@@ -125,13 +127,13 @@ public sealed class ComebackTests : IDisposable
     {
         using var game = Start();
         Enter(game, moment);
-        // It says nothing more, and after a while the backend takes it for dead.
+        // The server reports nothing more, so after a while the backend takes it for dead.
         var dead = _matches!;
         _matches = null;
         _clock.Move(TimeSpan.FromSeconds(20));
         Until(game, () =>
         {
-            // In the queue the player is told first.
+            // A player in the queue gets a message first.
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsHome();
         });

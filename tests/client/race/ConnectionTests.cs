@@ -15,9 +15,9 @@ public sealed class ConnectionTests : TestRun
     }
 
     [Theory]
-    [InlineData(0, 100, 110, 120)]    // too few that are usual
+    [InlineData(0, 100, 110, 120)]    // too few answers to tell
     [InlineData(500, 500, 500, 500, 500)]
-    [InlineData(110, 100, 110, 120, 115, 900)]    // one hiccup counts for nothing
+    [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow answer doesn't count
     public void It_goes_by_how_long_answers_usually_take(int expected, params int[] latencies)
     {
         foreach (var latency in latencies)
@@ -32,7 +32,7 @@ public sealed class ConnectionTests : TestRun
     }
 
     [Theory]
-    [InlineData(0.04, 0)]    // an uneven line: no car may leap for that
+    [InlineData(0.04, 0)]    // usual on an unstable connection: no car may leap for that
     [InlineData(0.5, 0.5)]
     public void Its_clock_leaps_only_where_it_is_far_off(double off, double leap)
     {
@@ -72,7 +72,7 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
     }
 
-    /// <summary>Anybody can send in clear, also in the server's name.</summary>
+    /// <summary>Anybody can send unencrypted packets in the server's name.</summary>
     [Theory]
     [InlineData(MessageType.SERVICE_response_status, true)]
     [InlineData(MessageType.HUB_response_CancelQueue, false)]
@@ -85,7 +85,7 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal(isHeard, Status.clientStatus == NetworkClientStatusType.Connected);
     }
 
-    /// <summary>Nothing goes to where a broadcast would: the socket refuses each datagram, as it does without a network.</summary>
+    /// <summary>The socket refuses to send to the broadcast address, as it refuses every address when there is no network.</summary>
     [Fact]
     public void Without_a_network_nobody_waits_in_the_queue_for_ever()
     {

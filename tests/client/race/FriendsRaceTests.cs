@@ -9,7 +9,7 @@ public class FriendsRaceTests
     private static PlayWithFriends_LobbyManager Room => PlayWithFriends.instance.lobbyManager;
     private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
-    /// <summary>The day begins with a present, and friends are announced as they come; what lies over the page goes.</summary>
+    /// <summary>Presses a control. Dialogs that cover it are closed first, such as the daily reward, or the news that a friend has come.</summary>
     private static void Press(TwoGames.Player game, Engine.Component control) => game.Until(() =>
     {
         if (game.World.Click(control)) return true;
@@ -27,7 +27,7 @@ public class FriendsRaceTests
             while (Volatile.Read(ref code).Length == 0) game.Frame();
             door.lobbyCode.Text = code;
         }
-        // Frames fly here, but the network takes its time: whoever gets no answer asks again.
+        // Frames pass fast, but the network needs real time. So the game may give up before there is an answer, and the button is pressed again.
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
@@ -99,7 +99,7 @@ public class FriendsRaceTests
                 if (race == 0) Agree(game, isHost, ref chosen);
                 if (isHost)
                 {
-                    // From now on they are alone.
+                    // From now on, there are no computer teams.
                     if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
                     game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
@@ -107,11 +107,11 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both have had enough, and can go again at once, although nothing was heard of it.
+                    // Both leave the race, and can race again at once, although the server wasn't told.
                     game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
-                        // Nothing comes in any more, and no order goes out.
+                        // The connection is dead: nothing arrives any more, and no order is confirmed.
                         MultiplayerClient.instance.network.mProcessPackets = false;
                         for (var frame = 0; frame < 10 * 30; frame++) game.Frame();
                         ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
@@ -123,7 +123,7 @@ public class FriendsRaceTests
                         notice.leaveButton.Click();
                     }
                     game.Screen(nameof(LobbyScreen));
-                    // No way back leads into the race that was left.
+                    // The back button doesn't lead into the race that was left.
                     Assert.Equal(0, UIManager.instance.backStackLength);
                     continue;
                 }
@@ -167,7 +167,7 @@ public class FriendsRaceTests
         run.At<HomeScreen>();
         if (isDead)
         {
-            // Whoever now closes his game doesn't find himself there again.
+            // If the player closed his game now, the next start wouldn't lead him back into the room.
             run.Until(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchDesk.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
@@ -178,7 +178,7 @@ public class FriendsRaceTests
     [Fact]
     public void Whoever_is_ready_as_the_service_restarts_can_leave_a_room_that_is_gone()
     {
-        // The new server has other letters than the one before.
+        // With this seed, the codes of the new server's rooms end with other letters than before.
         using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenRoom(run);
         var before = Services.Current.OwnMatchServer!;
@@ -194,7 +194,7 @@ public class FriendsRaceTests
         }, 20 * 30);
     }
 
-    /// <summary>The page asks how things stand in the room as soon as the host is back there.</summary>
+    /// <summary>The page fetches the state of the room as soon as the host is back there, and the server may still send the old one.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -216,7 +216,7 @@ public class FriendsRaceTests
         Assert.Equal((settled.circuitName, settled.raceLength), (heard.circuitName, heard.raceLength));
     }
 
-    /// <summary>Both read what the host has chosen for the race, and what he says.</summary>
+    /// <summary>The host chooses the race and writes a chat line. Both players then see it on their page.</summary>
     private static void Agree(TwoGames.Player game, bool isHost, ref string[] chosen)
     {
         if (isHost)
@@ -239,7 +239,7 @@ public class FriendsRaceTests
         game.Until(() => awaited.Except(Page<LobbyScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 
-    /// <summary>Both teams are new: they have the same drivers and cars.</summary>
+    /// <summary>Both teams are new and have the same drivers and cars, so colours and names must tell them apart.</summary>
     private static void TellsFriendFromOwn()
     {
         var teams = global::Game.instance.teamManager;
@@ -250,7 +250,7 @@ public class FriendsRaceTests
         Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 
-    /// <summary>Presses through the pages after the race, now and then.</summary>
+    /// <summary>Goes on to the next page after the race, at most every 30 frames.</summary>
     private static void GoOn()
     {
         if (Engine.Clock.Frame % 30 != 0 || UIManager.instance is not { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } bars }) return;

@@ -16,7 +16,7 @@ public class LinkTests
         invitation.OnContinueButton();
     }
 
-    /// <summary>The day begins with a present and other news; they go.</summary>
+    /// <summary>The text of the next notice. Other dialogs, such as the daily reward, are closed.</summary>
     private static string Told(RaceRun run)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
@@ -56,7 +56,7 @@ public class LinkTests
         run.Until(() => news.IsNotificationInQueue(refund));
     }
 
-    /// <summary>Friends copy the link that the game gave them, or all that was written round it.</summary>
+    /// <summary>Friends copy just the link, or the whole message around it.</summary>
     [Theory]
     [InlineData("{0}")]
     [InlineData("Race me!\n{0}\nTonight at eight")]
@@ -103,7 +103,7 @@ public class LinkTests
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
         App.instance.RestartGame(false, true);
-        // There is no such room. Nobody stays on the way to it.
+        // There is no such room, so the player comes back home.
         run.At<RaceWithFriendsLoadingScreen>();
         run.At<HomeScreen>();
 
@@ -111,21 +111,21 @@ public class LinkTests
         Assert.Contains(own + "7", Told(run));
         Open("ABC", own);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
-        // Without quotes a terminal keeps no more of a link than this.
+        // A terminal cuts a link at the first &, unless it is in quotes.
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
 
-        // The race that he has paid for comes first.
+        // A race that the player has paid for comes first.
         var queue = RaceRun.Game.raceQueueManager;
-        // One has just begun, so the next one leaves him time to read.
+        // A race has just begun, so there is time to read before the next one.
         Services.Current.Clock.Move(queue.GetTimeTo(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
         run.Until(() => queue.GetTimeTo(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
         run.Until(() => queue.isInQueue);
         Open("ABCDEFGH", own);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
-        // Also when he was called to it while an invitation stood there.
+        // An invitation that the player accepts meanwhile has to wait, too.
         Accept();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
@@ -134,7 +134,7 @@ public class LinkTests
         run.At<RaceWithFriendsLoadingScreen>();
         run.At<HomeScreen>();
 
-        // From a room of his own, too, it leads nowhere, and back there.
+        // If the player is in a room of his own, a link to a room that doesn't exist leads him back into his own.
         var room = OpenRoom();
         var invitations = PlayWithFriends.instance.invitesManager;
         foreach (var code in new[] { room, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
@@ -142,28 +142,28 @@ public class LinkTests
         Open("ABCDEFGH", own);
         run.At<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // His host may send him out just then.
+        // A message that he was removed from a room may come just then.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
-        // Nobody is invited to where he is.
+        // Invitations into the room that the player is in are dropped.
         Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
         invitations.ClearQueue();
 
-        // Whoever is there keeps his name while a newcomer's is asked for.
+        // Members keep their names while a newcomer's is being fetched.
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
         {
             slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
         }, null);
         Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.Now()!.Places.Take(2).Select(place => place.Name));
 
-        // Who comes is told also while something else is.
+        // A player who joins is announced even if another message is on screen.
         var told = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
         told.Tell(Texts.LinkCopied);
         told.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
         Assert.Equal(Localisation.Localise(Texts.LobbyJoined), told.title.Text);
 
-        // What he was about to say in one room isn't said in the next.
+        // A request that hasn't been sent yet in one room isn't sent in the next.
         var lobby = PlayWithFriends.instance.lobbyManager;
         lobby.actionManager.readyAction.Start(true);
         lobby.StopAll();
@@ -171,13 +171,13 @@ public class LinkTests
         Assert.False(lobby.actionManager.readyAction.IsRunning);
         lobby.Start();
 
-        // A race that never begins leads back into a room that still hears of him and others.
+        // If a race never begins, the player gets back into the room, and receives its messages again.
         run.At<LobbyScreen>().RaceStarted();
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
         run.Until(() => MultiplayerClient.instance.network.mProcessPackets, 60);
 
-        // From home nobody enters a race of his own meanwhile.
+        // While he is in a room, the player can't enter a race from home.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var home = run.At<HomeScreen>();
         for (var frame = 0; frame < 90; frame++) run.Frame();
@@ -185,13 +185,13 @@ public class LinkTests
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
         run.At<LobbyScreen>();
 
-        // Whoever has lost his room and gives it up isn't led back there by the next start.
+        // If a player gives up a lost room, the next start doesn't lead him back there.
         Assert.Equal(room, RoomKept());
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
         run.Until(() => RoomKept().Length == 0, 60);
 
-        // One that has closed isn't looked for any longer, and takes along what was open in it.
+        // A room that has closed isn't searched for any longer, and dialogs that belong to it close.
         run.At<HomeScreen>();
         OpenRoom();
         var dialogs = UIManager.instance.dialogBoxManager;
@@ -204,7 +204,7 @@ public class LinkTests
         notice.OnContinueButton();
         run.At<HomeScreen>();
 
-        // Nobody stays on the page of a room that is gone by the time it comes up.
+        // If the room is gone by the time its page has opened, the player comes back home.
         run.Until(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
         run.At<LobbyScreen>();

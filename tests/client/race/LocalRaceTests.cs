@@ -22,7 +22,7 @@ public class LocalRaceTests
                 var seen = RaceRun.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.Place, seen.Speed));
             }
-            // The names over the cars hear of a new place as soon as everybody else.
+            // The labels over the cars show a new place at the same moment as everything else.
             if (UIManager.instance.currentScreen is SessionHUD hud)
                 foreach (var name in hud.Node.Below<UISessionDriverTargetInfo>())
                     if (name.vehicle is { } named) Assert.Equal($"{named.Position}", name.positionLabel.Text);
@@ -81,7 +81,7 @@ public class LocalRaceTests
         var car = RaceRun.View.Cars.First(car => car.IsPlayers);
         run.Until(() => car.Lap == 1);
 
-        // A call that is taken back changes nothing.
+        // A pit stop that is cancelled changes nothing.
         car.Orders!.Pit(Compound.Medium, false, null);
         Assert.True(car.IsGoingToPit);
         car.Orders.CancelPit();
@@ -93,7 +93,7 @@ public class LocalRaceTests
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
-        // Whoever comes for the spanner alone keeps his set, and the results count no other.
+        // A car that stops only for a repair keeps its tyres, and the results list no other set.
         var condition = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
         var worn = condition.carConditionNormalized;
@@ -194,7 +194,7 @@ public class LocalRaceTests
             RaceRun.View.Cars.Where(car => car.IsPlayers).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.ToPodium(() =>
             {
-                // Tyres that don't last another lap have to go.
+                // Changes tyres that won't last another lap.
                 foreach (var car in RaceRun.View.Cars)
                     if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.Lap < RaceRun.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
@@ -221,7 +221,7 @@ public class LocalRaceTests
         run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
-    /// <summary>It would be taken for an old one there, and forgotten.</summary>
+    /// <summary>Otherwise the other career would take it for an old result and delete it.</summary>
     [Fact]
     public void A_result_that_has_not_arrived_waits_while_another_career_is_open_on_the_machine()
     {
@@ -236,7 +236,7 @@ public class LocalRaceTests
         Assert.True(PostRaceRewards.WasCutOff);
     }
 
-    /// <summary>On a service the question could overtake it, and nobody would ask again.</summary>
+    /// <summary>With a service, the request for the rewards could otherwise overtake the result, and wouldn't be repeated.</summary>
     [Fact]
     public void What_a_race_has_brought_is_asked_when_its_result_has_arrived()
     {
@@ -276,7 +276,7 @@ public class LocalRaceTests
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // Next week they are counted anew.
+        // In the next week, the races are counted anew.
         run.Rest(TimeSpan.FromDays(7));
         UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
         run.At<LeaderboardScreen>();

@@ -33,7 +33,7 @@ public class MatchRaceTests
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
-    /// <summary>Electric ones, which have two boosts more than others.</summary>
+    /// <summary>Tested with electric cars, because they have two boosts more than others.</summary>
     [Fact]
     public void What_a_match_tells_of_its_cars_is_true()
     {
@@ -46,7 +46,7 @@ public class MatchRaceTests
         run.ToPodium(() => run.Hold(Truths.Cars(RaceRun.View, race), 120));
     }
 
-    /// <summary>On a track that dries up, also for a team that sees that coming.</summary>
+    /// <summary>Tested on a drying track, with a strategy that lets the team see the weather further ahead.</summary>
     [Fact]
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {
@@ -73,7 +73,7 @@ public class MatchRaceTests
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         isDead = true;
         run.At<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        // The others are on the grid by then, and the game has just asked in vain: it hears of them before it says its tyres again.
+        // By then the others are on the grid, and the game has just asked in vain. So it gets the grid before it can send its tyres again.
         var frames = 120;
         run.Until(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && frames-- == 0);
         isDead = false;
@@ -91,7 +91,7 @@ public class MatchRaceTests
         run.Press(run.At<RivalScreen>().backButton);
         Look();
 
-        // On the grid the race is there already: who stands where, and the player's other car.
+        // On the grid the race can already be seen: its standings, and the player's other car.
         var other = run.At<SessionHUD>().ToggleDriverButton;
         var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowed);
         run.Press(other);
@@ -104,9 +104,9 @@ public class MatchRaceTests
     [Theory]
     [InlineData(0.05, 0)]
     [InlineData(0.2, 0)]
-    [InlineData(0, 66)]    // frames without any news, now and then
+    [InlineData(0, 66)]    // for this many frames at a time, no updates arrive
     [InlineData(0, 250)]
-    [InlineData(0.1, 0, 36)]    // frames that news are held up for, until they come in a bunch
+    [InlineData(0.1, 0, 36)]    // for this many frames at a time, updates are held up and then come all at once
     [InlineData(0.2, 0, 36)]
     [InlineData(0.1, 0, 60)]
     public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, int holdUp = 0)
@@ -143,11 +143,11 @@ public class MatchRaceTests
             }
             return RaceRun.Session.mLap == 4;
         });
-        // A quarter as fast again as the fastest car, and no more.
+        // A car that catches up is at most a quarter faster than the fastest one.
         Assert.InRange(leap, 1, 5);
-        // Who was guessed past his box rolls back into it, at fifteen metres a second at most.
+        // A car that was guessed past its pit box rolls back into it, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
-        // Nobody drives off the wrong way round after he was put in place.
+        // No car drives off in the wrong direction after it was put in place.
         Assert.InRange(faces, 0, 1);
     }
 
@@ -189,7 +189,7 @@ public class MatchRaceTests
         Assert.Equal(VLTShared.SessionManager.Flag.None, Line.Matches!.Matches.Single().Race.sessionManager.flag);
     }
 
-    /// <summary>In the third lap of a match of which nothing is heard any more.</summary>
+    /// <summary>Starts a match, and loses the connection to it in the second lap.</summary>
     private static RaceRun DriveIntoSilence()
     {
         var (run, isSilent) = (new RaceRun(isSeasoned: true), false);
@@ -211,7 +211,7 @@ public class MatchRaceTests
         var (least, most, before) = (float.MaxValue, 0f, car.position);
         for (; frame < 300; frame++)
         {
-            // Sixty metres a second; from the third second on nothing is told for four.
+            // The safety car drives at 60 metres per second. From the third second on, no updates come for four seconds.
             if (frame % 4 == 0 && frame is < 90 or > 210)
             {
                 var way = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
@@ -221,10 +221,10 @@ public class MatchRaceTests
             run.Frame();
             var step = (car.position - before).magnitude;
             before = car.position;
-            // Where it was guessed wrong, it is put in place while the picture is covered.
+            // After a wrong guess, the safety car is put in place while the picture is covered.
             if (frame > 30 && MultiplayerGame.instance.cut.Cover < 1) (least, most) = (Math.Min(least, step), Math.Max(most, step));
         }
-        // Two metres a frame, a little more or less while it falls in.
+        // Two metres per frame, and a little more or less while it makes up for a wrong guess.
         Assert.InRange(least, 0.5, 2.2);
         Assert.InRange(most, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
@@ -242,7 +242,7 @@ public class MatchRaceTests
         var (most, before) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
-            // Sixty metres a second, and from the moment at which it turns off the lane its news say that it is there.
+            // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, its updates say that it is in the garage.
             var way = turnsIn + (frame - 40) * 2;
             var place = way < turnsIn ? lane.PathDistanceToPosition(way, 0, lane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = place.x, positionZ = place.z }));
@@ -289,7 +289,7 @@ public class MatchRaceTests
         Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
     }
 
-    /// <summary>A router that connects anew, and is gone once more a moment later.</summary>
+    /// <summary>As when a router reconnects, and loses the connection again a moment later.</summary>
     [Fact]
     public void Whoever_gets_another_address_and_loses_his_line_as_he_logs_in_is_back_in_his_race()
     {
@@ -303,7 +303,7 @@ public class MatchRaceTests
         run.Until(() => login.hasPlayerLoggedToServers, 30 * 30);
     }
 
-    /// <summary>A room that the player could not reach, and has left.</summary>
+    /// <summary>Such a login is left over from a room that the player couldn't reach, and has left.</summary>
     [Fact]
     public void A_login_that_nobody_waits_for_any_more_keeps_nobody_from_his_race()
     {
@@ -328,7 +328,7 @@ public class MatchRaceTests
         var frames = isConfirmationLost ? 30 : 0;
         run.Until(() => MultiplayerClient.instance.network.mProcessPackets = frames-- <= 0);
         run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // Not by way of a restart.
+        // The game hasn't restarted for this.
         Assert.Same(game, Game);
         Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
@@ -340,17 +340,17 @@ public class MatchRaceTests
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.OwnMatchServer!;
-        // Killed: it says nothing more, and after a while another one starts in its place.
+        // As if the server had been killed: it sends nothing more, and after a while another one starts in its place.
         Services.Current.OwnMatchServer = null;
         run.Until(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // It is his again, and he is asked to take it.
+        // The fee is the player's again, and the game offers to pay it back.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }
 
-    /// <summary>Sessions end with the version.</summary>
+    /// <summary>An update of the service ends all sessions.</summary>
     [Fact]
     public void Whose_service_is_updated_in_the_middle_of_a_race_is_asked_to_start_again()
     {
@@ -370,14 +370,14 @@ public class MatchRaceTests
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // another one is there by then, which can't read who he is
+    [InlineData(true)]    // by then another server runs there, which can't decrypt the player's packets
     public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result(bool hasSuccessor)
     {
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
-        // Closed: it drives the race to its end and says nothing more.
+        // A server that is closed drives the race to its end, but sends nothing more.
         var (server, backend) = (Services.Current.OwnMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
         Services.Current.OwnMatchServer = null;
@@ -402,7 +402,7 @@ public class MatchRaceTests
         run.Until(() => RaceRun.View.Lap > 1);
         if (byMenu)
         {
-            // Neither service nor match hears that he gives up, before it is over.
+            // The player gives up, but neither the service nor the match server hears of it before the race is over.
             var server = Services.Current.OwnMatchServer!;
             Services.Current.OwnMatchServer = null;
             Line.Break();
@@ -462,7 +462,7 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         Accept(VLTShared.GameModes.Championship);
-        // Nobody has told him that it is over, and a friend's link leads him on.
+        // The player hasn't been told that the race is over, and a friend's link leads him on.
         if (hasLeftIt) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>What ./play --bench-motion measures in whole races, in the start of one.</summary>
+/// <summary>Checks the first lap of a race with the measurements of <c>./play --bench-motion</c>, which takes whole races.</summary>
 public class MotionTests
 {
     [Fact]
@@ -11,7 +11,7 @@ public class MotionTests
         const float picture = 1 / 60f, share = 0.4f;
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        // Only now: to build what would be seen takes longer than the lap.
+        // Created only now, because with a window the game builds all that would be visible, which takes longer than the lap.
         using var window = new UnseenWindow(World.Current);
         var motion = new RaceMotion();
         while (RaceRun.View.Lap < 2)

@@ -4,7 +4,7 @@ using Group = VLTShared.MultiplayerOrder.Group;
 
 namespace Tests;
 
-/// <summary>A race that runs elsewhere, and of which the game hears only in packets.</summary>
+/// <summary>A race that runs elsewhere, and that the game only knows from packets.</summary>
 public class NetworkRaceTests
 {
     private const float Frame = 1 / 30f;
@@ -14,8 +14,8 @@ public class NetworkRaceTests
 
     private static global::RacingVehicle Shown(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
-    /// <summary>Drives the race on and shows what is heard of it.</summary>
-    /// <param name="isHeldUp">What isn't heard then comes in a bunch afterwards.</param>
+    /// <summary>Runs the race, and shows it by the updates that arrive.</summary>
+    /// <param name="isHeldUp">Whether updates that don't arrive come all at once afterwards; otherwise they are lost.</param>
     private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame, bool isHeldUp = false)
     {
         RaceRun.Session.raceOrders = null;
@@ -34,7 +34,7 @@ public class NetworkRaceTests
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
             server.CheckSendNetworkStates();
             while (hears && heldUp.TryDequeue(out var arrive)) arrive();
-            // As a match does it: the race passes faster than the frames.
+            // Three steps per frame, as the game makes them in a match.
             for (var step = 0; step < 3; step++)
             {
                 RaceRun.Session.SimulationUpdate();
@@ -58,16 +58,16 @@ public class NetworkRaceTests
         var (off, ended) = (new List<float>(), 0);
         Follow(_ => true, frame =>
         {
-            // In so short a race nobody is lapped, at the line and in the pits neither.
+            // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
             Assert.DoesNotContain(Enumerable.Range(0, 20), car => Shown(car).GetLapsBehindLeader() > 0);
 
-            // In the pits at the flag: that is no stop any more.
+            // This car is in the pits when the race ends, which doesn't count as a stop any more.
             var last = Truth.vehicleManager.GetVehicle(lastToPit)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
             driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * late && car < 20; car++)
                 if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
-            // What changes back just as it is shown is wrong for twice as long.
+            // A value that changes back just as it is shown is wrong for twice as long.
             run.Hold(Truths.Cars(RaceRun.View, Truth), 2 * untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
@@ -86,7 +86,7 @@ public class NetworkRaceTests
         }
     }
 
-    /// <summary>The news of a lap and those of the way round it come apart.</summary>
+    /// <summary>A car's lap and its position aren't reported at the same moment.</summary>
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
@@ -94,7 +94,7 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
-        // Stop after stop, the leader has to come round.
+        // One car stops in every lap, for so long that the leader must lap it.
         var crew = Truth.vehicleManager.GetVehicle(9)!.driver.GetTeam();
         crew.car1Stats.PIT = crew.car2Stats.PIT = 20;
         var isLapped = false;
@@ -111,7 +111,7 @@ public class NetworkRaceTests
         Assert.True(isLapped);
     }
 
-    /// <summary>Guessed past the line in a silence and put back behind it, cars pass it twice.</summary>
+    /// <summary>While no updates come, a car may be guessed past the line. It is then put back, and passes the line again.</summary>
     [Theory]
     [InlineData(280)]
     [InlineData(570)]
@@ -222,7 +222,7 @@ public class NetworkRaceTests
         {
             var cars = Truth.vehicleManager.vehicles;
             driven.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
-            // In the lap in which most come in.
+            // In the lap in which most cars stop.
             if (lost < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) lost = frame;
             for (var car = 0; car < 20; car++)
             {
@@ -240,7 +240,7 @@ public class NetworkRaceTests
         Assert.InRange(off.Average(), 0, 200);
     }
 
-    /// <summary>How far from the road that it counts as being on.</summary>
+    /// <summary>How many metres the position is away from the path that the car is said to be on.</summary>
     private static float OffRoad(SimVector3 place, int car) =>
         Shown(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, place));
 
@@ -264,14 +264,14 @@ public class NetworkRaceTests
         {
             var bytes = new byte[chance.Next(400)];
             chance.NextBytes(bytes);
-            // Nothing is missing, says the start of every second one.
+            // Every second message says at its start that no field is null, so that more of it is read.
             if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
             MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
             return frame < 600;
         });
     }
 
-    /// <param name="lost">In frames. He joins after 900.</param>
+    /// <param name="lost">The frame from which updates get lost. The player joins in frame 900.</param>
     [Theory]
     [InlineData(600, 5)]
     [InlineData(896, 5)]
@@ -360,7 +360,8 @@ public class NetworkRaceTests
             }
             if (frame == confirmed) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
-            // This match forgets what it has confirmed, so its next news bring the old style back. Those from before that count for nothing.
+            // The race itself never gets the order, so updates from after the
+            // confirmation bring the old style back. Those from before it are ignored.
             if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < shown;
         });

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What a race leaves behind when it ends before its flag, and what the next one makes of that.</summary>
+/// <summary>What is left of a race that ended early, and how the next one copes with it.</summary>
 public class NextRaceTests
 {
     private static global::Game Game => RaceRun.Game;
@@ -56,7 +56,7 @@ public class NextRaceTests
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
         {
             run.RaceAtOnce(new(4, Laps: 5));
-            // On a slow machine the last page is still on its way out when the next race is called.
+            // On a slow machine, the last page is still closing when the next race begins.
             for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.Frame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
         }
@@ -75,8 +75,8 @@ public class NextRaceTests
         run.Until(() => !global::Game.IsActive() && ++waited > 100);
     }
 
-    /// <summary>Answers wait until they are let through.</summary>
-    /// <param name="function">None for all.</param>
+    /// <summary>Holds requests back until <see cref="LetThrough"/> is called.</summary>
+    /// <param name="function">The server function whose calls are held back; empty for all requests.</param>
     private sealed class Slow(IGameBackend backend, string function = "") : IGameBackend
     {
         private readonly List<Action> _held = [];
@@ -148,7 +148,7 @@ public class NextRaceTests
         var slow = new Slow(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = slow;
         Leave(run, Way.Menu);
-        // The next question waits for the answer to that.
+        // The next request has to wait until this one is answered.
         var frames = 60;
         Enter(run, () =>
         {
@@ -188,7 +188,7 @@ public class NextRaceTests
         Services.Current.OwnMatchServer = null;
         var slow = new Slow(Services.Current.Backend!);
         Services.Current.Backend = slow;
-        // It asks again and again.
+        // The game asks again and again where its match is.
         for (var frame = 0; frame < 900; frame++) run.Frame();
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         slow.LetThrough();
@@ -199,7 +199,7 @@ public class NextRaceTests
         GC.KeepAlive(server);
     }
 
-    /// <summary>His game has to log in again. Behind the flag it does so at once, and has kept the result.</summary>
+    /// <summary>The game has to log in again. After the flag it does so at once, and still has the result.</summary>
     [Fact]
     public void Whoever_opens_his_career_elsewhere_during_a_race_soon_has_its_result()
     {
@@ -274,7 +274,7 @@ public class NextRaceTests
         events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
         run.Until(() => lent > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
-        // As on another machine.
+        // As on another machine, which hasn't stored the livery.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
         run.Restart();
@@ -286,7 +286,7 @@ public class NextRaceTests
         run.Notice().OnContinueButton();
         run.Until(() => Game.raceQueueManager.paidFee == null);
 
-        // Of a race that was free nothing comes back.
+        // After a free race, there is no fee to give back.
         run.Rest(RaceRun.UntilEvent(held => held.isEventCurrencyPayment));
         run.Restart();
         Enter();
@@ -324,7 +324,7 @@ public class NextRaceTests
         clock.Move(TimeSpan.FromSeconds(1));
         run.Until(events.IsEventRunning, 3000);
 
-        // Its board closes with it.
+        // When the event ends, its board closes.
         UIManager.instance.dialogBoxManager.HideAll(true);
         UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
         run.At<EventsScreen>().leaderboardButton.Click();
@@ -354,7 +354,7 @@ public class NextRaceTests
         Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shown);
     }
 
-    /// <summary>Presses as soon as anything can be pressed, and sees every page on the way.</summary>
+    /// <summary>Goes on as soon as that is possible, and notes every page on the way.</summary>
     [Fact]
     public void From_the_flag_home_each_page_stands_once_and_the_game_does_not_seem_to_start_anew()
     {
@@ -362,7 +362,7 @@ public class NextRaceTests
         run.CareerRace();
         var hud = run.At<SessionHUD>();
         run.Until(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
-        // Whose car comes home last has nobody to wait for.
+        // If the player's own car finishes last, there are no others to wait for, and no button.
         run.Until(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
         if (hud.continueButton.Node.Active)
         {

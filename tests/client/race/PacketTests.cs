@@ -2,7 +2,7 @@ using System.Net;
 
 namespace Tests;
 
-/// <summary>Anybody can send a game something that looks like news of the match server.</summary>
+/// <summary>Anybody can send packets to a game that look like those of the match server.</summary>
 public sealed class PacketTests
 {
     [Theory]

@@ -90,7 +90,7 @@ public class RaceCameraTests
         AssertFramed();
     }
 
-    /// <summary>A cut to another place is no turn.</summary>
+    /// <summary>A cut to another place doesn't count as a turn.</summary>
     [Fact]
     public void The_camera_never_whirls_round_whoever_is_passed_or_followed_next()
     {
@@ -222,7 +222,7 @@ public class RaceCameraTests
         Assert.True(away < 3, $"{away} frames");
     }
 
-    /// <summary>Beside the board and over the consoles; on the qualifying page left of the teams.</summary>
+    /// <summary>The free part is beside the standings and above the consoles, or on the qualifying page to the left of the teams.</summary>
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]

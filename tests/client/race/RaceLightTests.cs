@@ -5,7 +5,7 @@ namespace Tests;
 
 public class RaceLightTests
 {
-    /// <summary>However faint, they would cost as much as at noon, and rain is dear enough.</summary>
+    /// <summary>Even faint shadows would take as long to draw as those at noon, and rain is slow enough by itself.</summary>
     [Theory]
     [InlineData(ECircuit.Munich)]
     [InlineData(ECircuit.Rome)]

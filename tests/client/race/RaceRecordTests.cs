@@ -4,7 +4,7 @@ namespace Tests;
 
 public class RaceRecordTests
 {
-    /// <summary>Values travel as numbers between what runs a race and what shows it.</summary>
+    /// <summary>These values are passed from the simulation to the game as numbers.</summary>
     [Theory]
     [InlineData(typeof(global::SessionManager.Flag), typeof(VLTShared.SessionManager.Flag))]
     [InlineData(typeof(global::PathController.PathType), typeof(VLTShared.PathController.PathType))]

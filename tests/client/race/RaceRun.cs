@@ -5,7 +5,10 @@ namespace Tests;
 /// <summary>The whole game on a fresh account, taken to a race on this machine. A logged error fails the test.</summary>
 public sealed class RaceRun : IDisposable
 {
-    /// <summary>A Wednesday. What a day brings, and which races are drawn, must not hang on when a test runs and how fast.</summary>
+    /// <summary>
+    /// When every run begins: a Wednesday. What a day brings, and which
+    /// races are drawn, must not depend on when a test runs, or how fast.
+    /// </summary>
     public static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
 
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-race-").FullName;
@@ -20,15 +23,15 @@ public sealed class RaceRun : IDisposable
     private BadLine? _line;
     private Action? _eachFrame;
 
-    /// <param name="firstSteps">Stops where a newcomer chooses his car.</param>
-    /// <param name="isSeasoned">In the second tier, which opens races beside the championship.</param>
+    /// <param name="firstSteps">Whether to begin with the guided first steps, where a newcomer chooses his car. Otherwise the run begins at home.</param>
+    /// <param name="isSeasoned">Whether the team is in the second tier, which has more races than the championship's.</param>
     public RaceRun(int seed = 5, bool firstSteps = false, bool isSeasoned = false)
     {
         (_seed, _firstSteps, _isSeasoned) = (seed, firstSteps, isSeasoned);
         Start();
     }
 
-    /// <summary>The window is closed, and the game started anew.</summary>
+    /// <summary>Closes the game's window, and starts the game again.</summary>
     public void Close()
     {
         _run.World.Quit();
@@ -37,7 +40,7 @@ public sealed class RaceRun : IDisposable
         Restart();
     }
 
-    /// <summary>The process ends without a word, and the game is started anew.</summary>
+    /// <summary>Starts the game again, as if its process had been killed.</summary>
     public void Restart()
     {
         _now = Services.Current.Clock.GetUtcNow();
@@ -48,8 +51,11 @@ public sealed class RaceRun : IDisposable
     public void Rest() => Rest(TimeSpan.FromMinutes(15));
     public void Rest(TimeSpan pause) => Services.Current.Clock.Move(pause);
 
-    /// <summary>From now to the next event of a kind: to a Wednesday at noon, so that no day turns meanwhile.</summary>
-    /// <param name="from">The running game's moment when none is given.</param>
+    /// <summary>
+    /// The time left until the next event of this kind, more exactly until
+    /// its Wednesday at noon, so that the day doesn't end during the test.
+    /// </summary>
+    /// <param name="from">By default, the running game's time.</param>
     public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
         var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
@@ -80,18 +86,18 @@ public sealed class RaceRun : IDisposable
 
     private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
 
-    /// <summary>To the moment at which the lights go out.</summary>
+    /// <summary>Starts a race, and runs it until the lights go out.</summary>
     public void Race(QuickRace race)
     {
         _run.RaceAtOnce(race);
         Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
-    /// <summary>No debris slows the field down: what a stop costs, or where a car is after a while, can be foreseen.</summary>
+    /// <summary>Keeps the safety car out of the race, so that it can be foreseen what a stop costs, or where a car will be.</summary>
     public void KeepGreen() => Truth.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
 
-    /// <summary>Leads the way to the next match over a line that isn't good.</summary>
-    /// <param name="eachFrame">Says how it is just now, while something is waited for.</param>
+    /// <summary>Connects the game to its next match over a bad line.</summary>
+    /// <param name="eachFrame">Called in every frame of <see cref="Until"/>, to set how bad the line is.</param>
     public void SpoilLine(int laps, Action<BadLine> eachFrame) => Services.Current.ArrangeMatches = options =>
     {
         var line = _line = new(options.Address);
@@ -104,10 +110,10 @@ public sealed class RaceRun : IDisposable
     };
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
-    /// <param name="choosesTyres">Otherwise it ends where they are chosen.</param>
+    /// <param name="choosesTyres">Whether to go on into the race; otherwise the method returns where tyres are chosen.</param>
     public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null, bool choosesTyres = true)
     {
-        // All but championships runs on the game’s own match server.
+        // All races except the championship's run on the game's own match server.
         var (paid, isMatch) = (false, mode != VLTShared.GameModes.Championship);
         if (isMatch) OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);
@@ -125,14 +131,16 @@ public sealed class RaceRun : IDisposable
         Until(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
     }
 
-    /// <summary>The line is lost, and the player doesn't wait for it. The match is driven to its end without him.</summary>
+    /// <summary>
+    /// Leaves the match like a player who has lost the connection and doesn't wait for it. The match goes on to its end without him.
+    /// </summary>
     public void LeaveMatch()
     {
         var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
         notice.Show();
         notice.leaveButton.Click();
         Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // Closed, its server drives on until then.
+        // A server that is closed runs its matches to their end first.
         Services.Current.OwnMatchServer!.Dispose();
         Services.Current.OwnMatchServer = null;
     }
@@ -148,7 +156,7 @@ public sealed class RaceRun : IDisposable
         Assert.Empty(_errors);
     }
 
-    /// <summary>Something has worn after every race: the engineer puts one thing right, and the game goes on.</summary>
+    /// <summary>After a race, the game may ask which worn part the engineer should repair. Chooses the first one, so that the game goes on.</summary>
     private void Repair()
     {
         if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen worn }) return;
@@ -156,7 +164,7 @@ public sealed class RaceRun : IDisposable
         else if (worn.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
     }
 
-    /// <summary>What the game has to say at the start, after the news.</summary>
+    /// <summary>Waits for the game's next notice. News that come before it are closed.</summary>
     public GenericConfirmationDialogBox Notice()
     {
         GenericConfirmationDialogBox? notice = null;
@@ -176,7 +184,7 @@ public sealed class RaceRun : IDisposable
         _run.World.Click(button.Node);
     }
 
-    /// <summary>Presses continue once a second until the game has come there.</summary>
+    /// <summary>Presses Continue once a second until the condition holds.</summary>
     public void PressOn(Func<bool> there)
     {
         var bars = UIManager.instance.navigationBars;
@@ -193,8 +201,8 @@ public sealed class RaceRun : IDisposable
 
     private readonly Dictionary<string, int> _wrongFor = [];
 
-    /// <summary>Once a frame: what is shown follows the race, but not for long.</summary>
-    /// <param name="frames">So many each of it may be wrong, one after the other.</param>
+    /// <summary>Call once per frame. What is shown may differ from the race, but not for long.</summary>
+    /// <param name="frames">For how many frames in a row each value may be wrong.</param>
     public void Hold(IEnumerable<(string What, string? Wrong)> shown, int frames = 60)
     {
         foreach (var (what, wrong) in shown)
@@ -213,11 +221,11 @@ public sealed class RaceRun : IDisposable
 
     private static void ClosePost() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
 
-    /// <summary>Presses the way on until another page stands.</summary>
+    /// <summary>Presses Continue until this page is open.</summary>
     public T Continue<T>() where T : UIScreen
     {
         Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
-        // A press ends what still counts on the page, the next one leads on. A driver who has learnt something says so before.
+        // The first press ends the counting on the page, and the next one goes on. A post by a driver who has learnt something may come before.
         var (page, frame) = (UIManager.instance.currentScreen, 0);
         Until(() =>
         {

@@ -9,7 +9,7 @@ public class TournamentRaceTests
 {
     private static global::Game Game => RaceRun.Game;
 
-    /// <summary>The first day of the next tournament begins while the game is open.</summary>
+    /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
     private static void GoToFirstDay(RaceRun run)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
@@ -30,7 +30,7 @@ public class TournamentRaceTests
         using var run = new RaceRun();
         GoToFirstDay(run);
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
-        // A start doesn't make the team forget it.
+        // Automatic entry stays on after a restart.
         run.Restart();
         var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
         Assert.True(queue.isNotifySet);
@@ -42,7 +42,7 @@ public class TournamentRaceTests
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.False(queue.isInQueue);
 
-        // Whoever goes by himself leaves them first.
+        // If the player enters the race himself, he has to leave his friends first.
         queue.PayForRace(GameModes.Tournament, () => queue.Enter(GameModes.Tournament));
         run.Notice().OnContinueButton();
         run.Until(() => queue.isInQueue);
@@ -73,7 +73,7 @@ public class TournamentRaceTests
         run.At<RacePodiumScreen>();
         run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
-        // The board after the race counts it: it shows that race, and what the place wins.
+        // The board after the race already counts it, and marks the prize for the player's place.
         run.PressOn(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
         var board = run.At<MastersLeaderboardScreen>();
         run.Until(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
@@ -89,10 +89,10 @@ public class TournamentRaceTests
         run.Until(() => hub.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
-        // When the last day is over, the way leads on to the shop, also from behind the hub, and from there home.
+        // When the last day is over, the game goes on to the shop, even from the calendar, and from there Back leads home.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendar = run.At<MastersCalendarScreen>();
-        // Automatic entry is off as soon as it is switched off. In the last seconds before a start it can't be.
+        // Automatic entry is off as soon as the player switches it off. In the last seconds before a start he can't, so the clock moves past that.
         Services.Current.Clock.Move(Game.raceQueueManager.GetTimeTo(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automatic = calendar.dayEntries[1].notifyToggle;
@@ -124,7 +124,7 @@ public class TournamentRaceTests
         run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
     }
 
-    /// <summary>The notice comes first, and the call meanwhile.</summary>
+    /// <summary>The tournament calls while the notice is on screen.</summary>
     [Fact]
     public void Whoever_hears_of_his_last_race_at_the_start_is_entered_for_the_tournament_afterwards()
     {

@@ -32,7 +32,7 @@ public class TrialRaceTests
             {
                 if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].Place;
-                // The film is shortened, the race in it isn't.
+                // The film plays faster than the race, but the cars keep the speed that they had in it.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var seen = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
                 if (seen.along != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(seen.shownAt.X, seen.shownAt.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
@@ -46,7 +46,7 @@ public class TrialRaceTests
         Assert.All([1, 2, 4], act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.Lap));
-        // It is seen to drive on from the line.
+        // On screen, the car drives on after the line.
         Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
     }
 
@@ -100,7 +100,7 @@ public class TrialRaceTests
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
         Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
-        // Nothing moves while there is something to read, and nothing is made up for.
+        // The race stands still while there is something to read, and doesn't make up for that afterwards.
         var tutorial = RaceRun.Game.tutorialManager;
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
@@ -113,7 +113,7 @@ public class TrialRaceTests
         run.Frame();
         Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
-        // The pits are a lesson for later, but not for who has started on tyres for the rain.
+        // Pit stops are taught later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.Frame();
         var wet = RaceRun.View.PlayersCars().First();
@@ -121,7 +121,7 @@ public class TrialRaceTests
         Assert.InRange(wet.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
 
-        // Drivers with worn tyres ask for the pits, and wait for an answer too: nothing stands before the button for it.
+        // Drivers with worn tyres ask to come in, and the race waits for the answer, too. Nothing may cover the button for it.
         var waiting = 0;
         run.Until(() =>
         {
@@ -139,7 +139,7 @@ public class TrialRaceTests
         run.Until(() => known);
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
 
-        // The same news again is no second race.
+        // Sending the same result again doesn't count as a second race.
         PostRaceRewards.SendTutorialSimRaceResults();
         PostRaceResultState? state = null;
         BackendCalls.Send(server => server.PostRace_GetResultState(), reply => state = reply);

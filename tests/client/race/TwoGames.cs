@@ -6,7 +6,7 @@ namespace Tests;
 /// Two whole games in one process that play with each other, each on a thread of its own. Their frames go in step, so
 /// nobody's time runs ahead.
 /// </summary>
-/// <param name="later">They begin so long after <see cref="RaceRun.FirstDay"/>.</param>
+/// <param name="later">How long after <see cref="RaceRun.FirstDay"/> both games begin.</param>
 public sealed class TwoGames(TimeSpan later = default) : IDisposable
 {
     private const int MostFrames = 40_000;
@@ -17,13 +17,13 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
     private int _atHome;
     private readonly DateTimeOffset _now = RaceRun.FirstDay + later;
 
-    /// <summary>What a script sees of its game. The other one's is the same, a little earlier or later.</summary>
+    /// <summary>One of the two games, as its script sees it. Both run the same script, one a little earlier than the other.</summary>
     public sealed class Player(TwoGames both, GameRun run)
     {
         public List<string> Warnings { get; } = [];
         public World World => run.World;
 
-        /// <summary>After each of the game's frames.</summary>
+        /// <summary>Called after each frame of this game.</summary>
         public Action? EachFrame { get; set; }
 
         public void Until(Func<bool> holds)
@@ -61,8 +61,8 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                 try
                 {
                     using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
-                    // Time passes with the frames. By the machine's, few of them in fifteen seconds were enough for the backend to give up
-                    // the match server, which reports every so many frames.
+                    // Time passes with the frames. By the machine's clock, a slow machine would run too few of
+                    // them, and the backend would give up the match server, which reports every so many frames.
                     Services.Current.Clock.Hold(_now);
                     var player = new Player(this, run);
                     Log.Received += line =>
@@ -80,7 +80,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                     FilmClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _unfinished);
-                    // The other may still need this one.
+                    // The other game may still need this one.
                     while (_unfinished > 0) player.Frame();
                 }
                 catch (Exception error)

@@ -36,7 +36,7 @@ public class TwoGamesTests
                 var (paid, ready) = (false, mode != GameModes.Event && hub == null);
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
-                // Somebody whom a computer team would have hired; the other game must miss him there, too.
+                // A driver whom a computer team would have hired. In the other game, too, that team must race without him.
                 else if (hub != null) HireRival(() => ready = true);
                 player.Until(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
@@ -64,7 +64,7 @@ public class TwoGamesTests
         // Both teams began with the same two drivers, and one has changed one of them.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(crew => crew.Split(',')[0]).Distinct().Count());
         if (isBad) Assert.True(line!.Lost > 50);
-        // A busy machine is nobody's fault.
+        // A game may have stood still because the machine was busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
 

@@ -20,7 +20,7 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
     }
 
-    /// <summary>The countdown closes everything.</summary>
+    /// <summary>The countdown to a race closes all dialogs.</summary>
     [Fact]
     public void Whoever_is_called_to_his_race_while_he_is_paid_reads_no_news_there()
     {
@@ -117,7 +117,7 @@ public class DialogTests : InterfaceTest
         Assert.True(Until(() => !waiting.IsActive()));
     }
 
-    /// <summary>A lesson, say, stands on no page over which a dialog is open.</summary>
+    /// <summary>A lesson, for example, doesn't open on a page that has a dialog above it.</summary>
     [Fact]
     public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
     {

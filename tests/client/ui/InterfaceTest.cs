@@ -23,10 +23,10 @@ public abstract class InterfaceTest : IDisposable
         Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
     }
 
-    /// <summary>Says yes where a price asks once more.</summary>
+    /// <summary>Confirms the payment, if the game asks for that.</summary>
     protected static void ConfirmPrice() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
-    /// <summary>The player's cards as the next start reads them.</summary>
+    /// <summary>Loads the player's cards as the next start would.</summary>
     protected void ReadCardsAnew()
     {
         var cards = Game.instance.inventoryManager;
@@ -37,7 +37,7 @@ public abstract class InterfaceTest : IDisposable
         cards.ParseInventoryData();
     }
 
-    /// <summary>A component on a page of its own.</summary>
+    /// <summary>Creates a component on an empty page.</summary>
     protected static T Put<T>() where T : UIElement, new()
     {
         var canvas = new Node("Test");

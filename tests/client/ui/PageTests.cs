@@ -47,7 +47,7 @@ public class PageTests : InterfaceTest
         Assert.True(Until(() => !Run.World.IsPictureHeld));
     }
 
-    /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
+    /// <summary>A page can be drawn anew at any time, even at the moment when everything that it shows has ended.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
     {
@@ -87,7 +87,7 @@ public class PageTests : InterfaceTest
         List<(string Path, string Text, Vector2 At)> Places()
         {
             Seconds(2);
-            // What stands beside a clock moves with its digits.
+            // When a countdown's digits change, the label beside it moves. So labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
                 .Select(label => (Sight.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
         }
@@ -128,7 +128,7 @@ public class PageTests : InterfaceTest
         }
     }
 
-    /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
+    /// <summary>A page can be drawn anew at any time, even at the moment when everything that it shows has ended.</summary>
     [Fact]
     public void A_page_that_is_drawn_anew_tells_all_that_whoever_comes_in_would_read()
     {

@@ -12,14 +12,14 @@ public class WidgetTests : InterfaceTest
 
     private static int Shown(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
 
-    /// <summary>The first icon is there at once.</summary>
+    /// <summary>Wins tokens, and lets the first icon reach the wallet at once.</summary>
     private static void Win(int tokens)
     {
         UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
         Collect(tokens);
     }
 
-    /// <summary>The answer to it takes its time.</summary>
+    /// <summary>Pays a price. The backend's answer doesn't come during the test.</summary>
     private static void Pay(Transaction price)
     {
         Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
@@ -77,7 +77,7 @@ public class WidgetTests : InterfaceTest
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Assert.True(Until(IsRight));
 
-        // What has been seen is not counted once more.
+        // Tokens that the bar already shows aren't added again.
         Collect(70);
         Seconds(1);
         Assert.True(ShownOnPage < UIGame.Current.Balance(CurrencyType.Tokens));
@@ -152,7 +152,7 @@ public class WidgetTests : InterfaceTest
         Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
     }
 
-    /// <summary>What it speaks of is known only when it is said.</summary>
+    /// <summary>The text has a placeholder, whose value must still be known when the label appears.</summary>
     [Fact]
     public void A_label_that_comes_into_view_says_what_it_was_given()
     {
@@ -234,7 +234,7 @@ public class WidgetTests : InterfaceTest
         Assert.InRange(sums.Max(), before + 471, before + 500);
         Assert.Equal(before + 470, sums[^1]);
 
-        // The answer still isn't there.
+        // The payment still hasn't been answered.
         Win(200);
         sums = Sums(90);
         Assert.Equal(sums.Order(), sums);
@@ -397,7 +397,7 @@ public class WidgetTests : InterfaceTest
         Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
     }
 
-    /// <summary>Frames of the time in which things settle would make a slow machine look like a fast one.</summary>
+    /// <summary>The first frames of each quality aren't measured, because they would make a slow machine look fast.</summary>
     [Theory]
     [InlineData(30, VLTShared.GameEnums.Level.High)]
     [InlineData(22, VLTShared.GameEnums.Level.Low)]

@@ -45,7 +45,7 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <returns>None while there is no race for this player.</returns>
+    /// <returns>Null while there is no tournament race for this player.</returns>
     private RewardsResult? RaceInTournament() =>
         Place.Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
             ? null : RaceInMatch(GameModes.Tournament);
@@ -59,7 +59,7 @@ public sealed partial class CareerRun
         _clock.Move(TimeSpan.FromMinutes(5));
     }
 
-    /// <summary>The dearest thing first that the stars are enough for.</summary>
+    /// <summary>Buys the most expensive things that the stars are enough for.</summary>
     private void SpendStars()
     {
         foreach (var item in Ask(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
@@ -76,7 +76,7 @@ public sealed partial class CareerRun
         var desk = _backend.Server.Matches;
         var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, mode)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
-        // Nobody sits at the pit wall who could call the cars in.
+        // There is no player who could call the cars in, so the computer does it for all teams.
         foreach (var deck in decks) deck.B = true;
         match.Decks = Json.Write(decks);
         desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));

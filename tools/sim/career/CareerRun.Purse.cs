@@ -2,10 +2,13 @@ using Career;
 
 namespace SimTool;
 
-/// <summary>What money is worth to the player: how many wins he holds, and what he could save up for.</summary>
+/// <summary>What money is worth to the player: how many wins would pay what he has, and what he could save up for.</summary>
 public sealed partial class CareerRun
 {
-    /// <summary>From tier 4 on no more than this many wins, and always something to buy within this many races.</summary>
+    /// <summary>
+    /// The aims from tier 4 on: money is never worth more than <c>TooRich</c>
+    /// wins, and there is always something to buy within <c>Reach</c> races.
+    /// </summary>
     private const int WatchedFrom = 3, TooRich = 15, Plenty = 10, Reach = 10;
 
     private readonly Queue<int> _lastPrizes = [];
@@ -42,7 +45,7 @@ public sealed partial class CareerRun
     private Project? NextProject(HeadquartersData headquarters) => _content.Projects.Projects.Find(project => project.hqLvl <= headquarters.HQLevel
         && !headquarters.CompletedProjects.Contains(project.id) && headquarters.ProjectInProgress?.ProjectID != project.id);
 
-    /// <summary>Steps of the own engine that can be taken today, those for speed first.</summary>
+    /// <summary>Steps of the player's own engine that can be taken today, those for speed first.</summary>
     private IEnumerable<(int Column, int Index, CustomEngineBonus Node)> OpenSteps(CustomEngineData engine)
     {
         var titles = _backend.Server.TitleData;

@@ -8,7 +8,7 @@ public sealed partial class CareerRun
 {
     private const int KeptTokens = 10;
 
-    /// <summary>Once a day: the pay of his membership, the deals, materials at half price, then a membership again.</summary>
+    /// <summary>Once a day: collects what the membership pays, buys the deals and materials at half price, and renews the membership.</summary>
     private void VisitShop(PlayerChampionshipData place)
     {
         Try(server => server.VIP_CollectReward());
@@ -25,7 +25,10 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Who has more money than he can use buys tokens, which stand in for the materials that the departments' next levels lack.</summary>
+    /// <summary>
+    /// Buys tokens with money that the player can't use otherwise. They
+    /// stand in for the materials that the departments' next levels lack.
+    /// </summary>
     private void SpareMoneyForTokens(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))

@@ -29,7 +29,10 @@ public sealed partial class CareerRun
         SpareMoneyForTokens(place.Series);
     }
 
-    /// <summary>After each race everybody is asked what the engineer shall put right; the wise name the part that gains most, the others go on.</summary>
+    /// <summary>
+    /// After each race the game asks which part the engineer should repair.
+    /// Wise players name the one that gains most, the others skip the question.
+    /// </summary>
     private void Repair()
     {
         Refresh();
@@ -37,7 +40,7 @@ public sealed partial class CareerRun
         var parts = Read<PartsData>("Parts").CarParts;
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
-        // A point of speed is worth more than one of a hundred races that are finished.
+        // A point of performance is worth more than a point of reliability, which is one more finish in a hundred races.
         var choices = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
             .SelectMany(each => new[]
             {
@@ -53,7 +56,10 @@ public sealed partial class CareerRun
 
     private const int Patience = 20;
 
-    /// <summary>The game lets nobody race without two contracts, so also who doesn't look after his team sees to them.</summary>
+    /// <summary>
+    /// Gets both cars a driver with a contract. The game lets nobody race
+    /// without, so players who don't look after their team do this, too.
+    /// </summary>
     private void FillSeats(int series)
     {
         for (var attempt = 0; ; attempt++)
@@ -84,7 +90,7 @@ public sealed partial class CareerRun
                 Sign(seat.ItemId, seat.ItemId);
         }
 
-        // Somebody better, when there is money to spare.
+        // A better driver, if there is money to spare.
         var deck = Deck.Drivers;
         var worst = deck.MinBy(driver => Rating(driver.ItemId))!.ItemId;
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
@@ -140,7 +146,10 @@ public sealed partial class CareerRun
             && Try(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
     }
 
-    /// <summary>A better one is worth his fee; without any nothing can be built.</summary>
+    /// <summary>
+    /// Hires an engineer if he is clearly better than the present one, or if
+    /// that one's contract can't be renewed: without any, nothing can be built.
+    /// </summary>
     private void Engineer(HeadquartersData headquarters)
     {
         var own = headquarters.Engineer!;
@@ -153,7 +162,7 @@ public sealed partial class CareerRun
             if (Try(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
     }
 
-    /// <summary>Whether so much can be spared: two wins' worth stay for parts and drivers.</summary>
+    /// <summary>Whether the player can spare this much money. Two wins' worth has to stay for parts and drivers.</summary>
     private bool CanSpare(double price)
     {
         Refresh();
@@ -204,7 +213,7 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Tokens are there to be spent, but not all at once.</summary>
+    /// <summary>Whether a third of the player's spare tokens is enough for the materials that are missing.</summary>
     private bool CanBuyMissing(int[] price, int[] materials) =>
         PartsRules.TokensForMissing(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
 
@@ -218,7 +227,7 @@ public sealed partial class CareerRun
             var points = new int[6];
             for (var left = 6; left > 0; left--)
             {
-                // The lowest figure first, as far as it may rise; the unwise take what comes.
+                // Wise players raise the lowest skill first, the others any.
                 var stat = _luck.Next() >= _player.Wisdom ? _luck.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
@@ -280,7 +289,7 @@ public sealed partial class CareerRun
         static int[] Plenty(int[] price) => [.. price.Select(static amount => 3 * amount)];
     }
 
-    /// <summary>Who is rich likes to show it.</summary>
+    /// <summary>Buys one of the day's liveries if the player is rich.</summary>
     private void Looks()
     {
         if (!CanSpare(13 * Win)) return;

@@ -42,7 +42,7 @@ public sealed partial class CareerRun : IDisposable
     public CareerPace Pace { get; } = new();
 
     /// <param name="evening">Races a day.</param>
-    /// <param name="profile">A folder in which the career stays, for the game to go on with; none for a run that leaves nothing.</param>
+    /// <param name="profile">The game's folder in which the career stays, so that it can be played on; null for a run that leaves nothing.</param>
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int evening = Evening, string? profile = null)
     {
         _evening = evening;
@@ -77,7 +77,7 @@ public sealed partial class CareerRun : IDisposable
             if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
             Repair();
-            // Whoever has plenty goes and looks what there is to buy.
+            // A player with plenty of money always looks what there is to buy.
             if (_luck.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
@@ -146,7 +146,7 @@ public sealed partial class CareerRun : IDisposable
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
         ObeyBans();
         Must(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        // First what is new, then any.
+        // First the races that are new to the player, then any.
         var (championship, count) = (_content.Championship(place.Championship)!, _content.Championship(place.Championship)!.Races.Count);
         var race = place.Driven(championship) is var next && next < count ? next : _luck.Next(count);
         Must(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
@@ -165,7 +165,7 @@ public sealed partial class CareerRun : IDisposable
         return rewards;
     }
 
-    /// <summary>Who has spent the last coin sells tokens; without those he races for what he has.</summary>
+    /// <summary>Buys money for tokens. A player without tokens has to race with what he has.</summary>
     private void FindMoney(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
@@ -175,7 +175,10 @@ public sealed partial class CareerRun : IDisposable
         else Pace.TimesBroke++;
     }
 
-    /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in the pace of his cars.</summary>
+    /// <summary>
+    /// Changes the pace of the player's cars by what his decisions at the
+    /// pit wall are worth, because the simulation decides for all teams.
+    /// </summary>
     private List<PlayFabTeamStats.JsonEntry> Drive(List<PlayFabTeamStats.JsonEntry> decks)
     {
         var own = decks.Find(deck => deck.id == _id)!;

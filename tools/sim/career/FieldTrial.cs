@@ -9,7 +9,7 @@ namespace SimTool;
 /// </summary>
 public static class FieldTrial
 {
-    /// <param name="ahead">How many points of performance the own cars are above the middle of the field.</param>
+    /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public static void Run(int races, int ahead)
     {
         var content = new CareerContent();

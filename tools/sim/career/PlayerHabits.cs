@@ -28,7 +28,7 @@ public sealed class CareerPace
     /// <summary>From tier 4 on: for how many races on end the team held too much, and for how many no purchase was in reach.</summary>
     public int LongestRich, LongestAimless;
 
-    /// <summary>How many wins' worth it held, after every race.</summary>
+    /// <summary>How many wins' worth of money the team had after each race.</summary>
     public readonly List<double> Wins = [];
 
     /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
@@ -37,9 +37,9 @@ public sealed class CareerPace
     /// <summary>Places of the better car in the first twenty races.</summary>
     public readonly List<int> FirstPlaces = [];
 
-    /// <summary>Where each tournament ended, in percent of its board.</summary>
+    /// <summary>The final place in each tournament, in percent of its board.</summary>
     public readonly List<int> Tournaments = [];
 
-    /// <summary>What each event brought, by the time that it was held.</summary>
+    /// <summary>The points won in each event. An event that is held again has another number.</summary>
     public readonly Dictionary<(int Number, string Name), int> Events = [];
 }

@@ -7,7 +7,7 @@ public sealed class SkillsCommand : ISimCommand
 {
     private const int Difference = 30;
 
-    /// <summary>Halfway up the ladder; above 85 the half of the change would be cut off.</summary>
+    /// <summary>The reliability halfway up the ladder. Above 85, part of the change would be cut off at 100.</summary>
     private const int UsualReliability = 80;
 
     private const int Qualifying = 5;
@@ -57,11 +57,11 @@ public sealed class SkillsCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(recorder.Look);
         figures.AddPlain(race, recorder, entry.Championship.ID);
-        // In turn for every championship that comes here.
+        // Only one race in four goes on to the comparison, in turn for every championship that races here.
         if (seed / entries.Length % 4 != 0) return;
 
-        // The same race twice, the second time with every skill changed the other way: what cars and teams are worth falls
-        // out. A better qualifier needs others who stay as they are, so only one team has them.
+        // Runs the race twice, the second time with every skill changed the other way, so that differences between cars and teams
+        // cancel out. Only one team gets better or worse at qualifying, because that shows only against others who stay as they are.
         var luck = new Dice("skills", seed);
         var signs = new int[2 * (ComputerTeams.Count + 1), Skills.Length];
         var qualifier = luck.Next(ComputerTeams.Count + 1);

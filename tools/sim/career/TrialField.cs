@@ -12,7 +12,7 @@ public sealed class TrialField
     private readonly ChampionshipData _championship;
     private readonly int _seed;
 
-    /// <param name="ahead">How many points of performance the own cars are above the middle of the field.</param>
+    /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public TrialField(CareerContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
     {
         (_content, _championship, _seed) = (content, championship, seed);

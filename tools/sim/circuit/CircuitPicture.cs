@@ -38,7 +38,7 @@ public sealed partial class CircuitPicture
         data.SaveTo(stream);
     }
 
-    /// <summary>The whole sheet, with everything that a race reads off the circuit.</summary>
+    /// <summary>Draws a whole sheet, with everything that a race needs to know about the circuit.</summary>
     public void DrawSheet(SKCanvas canvas, int width, int height)
     {
         var map = new Map(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
@@ -53,7 +53,7 @@ public sealed partial class CircuitPicture
         DrawTitle(canvas, width, height, map);
     }
 
-    /// <summary>A small one among many.</summary>
+    /// <summary>Draws a small picture, for a sheet with many layouts.</summary>
     public void DrawCard(SKCanvas canvas, SKRect area)
     {
         var map = new Map(Line(_track.centerLineSpline), SKRect.Create(area.Left + 24, area.Top + 16, area.Width - 48, area.Height - 86));
@@ -88,7 +88,10 @@ public sealed partial class CircuitPicture
         }
     }
 
-    /// <summary>Cars accelerate before the road is straight again; the eye wants the whole bend.</summary>
+    /// <summary>
+    /// The gate where the road is straight again. The corner itself ends earlier,
+    /// where cars accelerate, but the picture should show the whole bend.
+    /// </summary>
     private int EndOfBend(PathData.Corner corner)
     {
         var gate = corner.endGateID;
@@ -130,7 +133,7 @@ public sealed partial class CircuitPicture
         }
     }
 
-    // A corner on a sector gate takes its type away.
+    // Found by its number, because a sector gate that lies in a corner has the corner's type.
     private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
 
     private void DrawGrid(SKCanvas canvas, Map map)
@@ -159,7 +162,7 @@ public sealed partial class CircuitPicture
             var place = map.At(apex.position + apex.unblendedTangent * (outside * (12 + 22 / map.Scale)));
             Text(canvas, $"{corner.id + 1}", place.X, place.Y + 7, 19, Bold, Speeds[(int)corner.type], SKTextAlign.Center);
         }
-        // An arrow shows which way they go.
+        // An arrow shows the direction in which cars drive.
         var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
         var from = ahead.position + ahead.unblendedTangent * (-_venue.Pits.Sign * (12 + 14 / map.Scale));
         SKPoint tail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));

@@ -32,7 +32,7 @@ public sealed partial class CircuitTimeCommand : ISimCommand
         return 0;
     }
 
-    /// <summary>The middle of all laps without stops and flags.</summary>
+    /// <summary>The median time of all laps without stops and flags, in seconds.</summary>
     private static float Measure(Circuit.ECircuit circuit, int layout)
     {
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = 5 }, new(), seed: 1);
@@ -41,7 +41,7 @@ public sealed partial class CircuitTimeCommand : ISimCommand
         foreach (var car in race.Race.vehicleManager.vehicles)
             times.AddRange(car.timer.lapData.Skip(1).Select(lap => lap.time));
         times.Sort();
-        // Stops and safety cars make the slow third.
+        // Stops and safety cars make up the slowest third, so the median of the other laps is at one third.
         return times.Count == 0 ? 0 : times[times.Count / 3];
     }
 

@@ -8,7 +8,7 @@ public sealed class BenchCommand : ISimCommand
     private const int Races = 50;
     private const int ColdRaces = 10;
 
-    /// <summary>So many races a fresh process needs until all that runs often has been compiled to its best.</summary>
+    /// <summary>How many races a new process needs until all code that runs often has been fully optimised.</summary>
     private const int WarmUps = 60;
 
     public string Name => "bench";
@@ -36,7 +36,7 @@ public sealed class BenchCommand : ISimCommand
         for (var seed = 1; seed <= Races; seed++) single += Measure(seed);
         var singleSeconds = ProcessorSeconds - start;
 
-        // Every core gets as many races as the single one had time for, give or take.
+        // Half as many races for each core as for the single one.
         var cores = Environment.ProcessorCount;
         var clock = Stopwatch.StartNew();
         Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % Races));

@@ -5,7 +5,7 @@ namespace SimTool;
 /// <summary>What makes a race worth watching, read from a finished one: how close it was, and what a stop decided.</summary>
 public sealed class RaceFigures
 {
-    /// <summary>Cars this close on the road fight for the same stop, in seconds.</summary>
+    /// <summary>How many seconds apart two cars may be for their stops to decide which of them is ahead.</summary>
     private const float Rivals = 2.5f;
 
     public RaceFigures(HeadlessRace race)
@@ -57,7 +57,7 @@ public sealed class RaceFigures
         var laps = cars.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
-            // Stands at the end of the lap before the first of the two stops.
+            // The order at the end of the lap before the first of the two stops.
             var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Which race: read in the same way by every command that runs some.</summary>
+/// <summary>The options that describe a race, the same for every command that runs races.</summary>
 public static class RaceOptions
 {
     public const string Usage = """

@@ -46,10 +46,10 @@ public sealed class RaceRecorder
     /// <summary>How often two cars came so near that their circles overlapped.</summary>
     public int Duels { get; private set; }
 
-    /// <summary>The least room between the middles of two cars, in metres.</summary>
+    /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
     public float Closest { get; private set; } = float.MaxValue;
 
-    /// <summary>Passes under a flag that forbids them, save those of a car that limps.</summary>
+    /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
     public int PassesUnderYellow { get; private set; }
 
     public int PassesUnderSafetyCar { get; private set; }
@@ -67,7 +67,7 @@ public sealed class RaceRecorder
 
     public static string Name(RacingVehicle car) => $"{car.driver.GetTeam()!.playfabID} {car.carID + 1}";
 
-    /// <summary>After every frame.</summary>
+    /// <summary>Call after every frame.</summary>
     public void Look()
     {
         var session = _race.Session;
@@ -170,7 +170,10 @@ public sealed class RaceRecorder
         }
     }
 
-    /// <summary>The places are a second old, so what is seen right after a change of flag happened before it.</summary>
+    /// <summary>
+    /// The flag under which a car was passed. Places are up to a second old, so
+    /// a pass that is noticed right after a change of flag happened before it.
+    /// </summary>
     private SessionManager.Flag FlagOfPass(RacingVehicle passed) =>
         _race.Seconds - _flagSince < SecondsUntilSeen || passed.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green

@@ -126,7 +126,7 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine($"Without overtakes {Share(good, result => result.Passes == 0)}, without retirements {Share(good, result => result.Retirements == 0)}");
     }
 
-    /// <summary>The figures that say whether one can look away; the aims stand in <c>content/simulation/README.md</c>.</summary>
+    /// <summary>Prints how exciting the races are; the aims are in <c>content/simulation/README.md</c>.</summary>
     private static void PrintRacing(Result[] good, int seed)
     {
         if (good.Length == 0) return;
@@ -155,9 +155,9 @@ public sealed class SeasonCommand : ISimCommand
         Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
         if (Array.FindAll(good, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
         {
-            // In the rain each has his best lap on another road.
+            // Dry races only: in the rain, cars drive their best laps when the track is differently wet.
             Line("slowest best lap against the fastest, %", Mean(dry, result => result.PaceSpread), "7 or less");
-            // The middle one: now and then luck costs one of the two plans half a minute.
+            // The median counts, because now and then bad luck costs one of the two plans half a minute.
             var (costs, setups) = (new double[StopTrials], dry.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(setups[i % setups.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
@@ -168,7 +168,7 @@ public sealed class SeasonCommand : ISimCommand
             Console.WriteLine($"  {name,-42}{value,8:0.0}   {aim,-12}{Ink.Faint(note)}");
     }
 
-    /// <summary>Whether a changing sky splits the field, or brings everybody in at once.</summary>
+    /// <summary>Prints whether changing weather splits the field, or brings all cars into the pits at once.</summary>
     private static void PrintWeathers(Result[] wet)
     {
         if (wet.Length == 0) return;
@@ -238,7 +238,7 @@ public sealed class SeasonCommand : ISimCommand
             Retirements = recorder.Retirements;
             SafetyCars = recorder.SafetyCars;
             WinnersGrid = winner.stats.qualifyingPosition;
-            // Times and numbers differ from line to line.
+            // The time before "[Sim]" is cut off, so that equal complaints can be counted together.
             Complaints = [.. race.Complaints.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
         }
 

@@ -11,7 +11,7 @@ public static class StopTrial
     /// <returns>In seconds; below zero where two stops are faster.</returns>
     public static float SecondStopCost(RaceSetup setup, int seed) => BestTime(setup, seed, 2) - BestTime(setup, seed, 1);
 
-    /// <summary>The times of the plans that look best by their tyres' costs, driven.</summary>
+    /// <summary>Drives the plans that look best by the costs of their tyres, and returns their times.</summary>
     public static IEnumerable<(string Plan, float Seconds)> Drive(RaceSetup setup, int seed, int stops, int count)
     {
         var race = new HeadlessRace(setup, new FieldOfTeams(), seed);

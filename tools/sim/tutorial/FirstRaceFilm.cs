@@ -4,15 +4,15 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace SimTool;
 
 /// <summary>
-/// Has six cars drive the first race of every newcomer and films it. All that they do the simulation decides; this only
-/// gives them the orders and the tyres with which the story is likely to happen. Some races tell it, most don't.
+/// Has six cars drive the first race of every newcomer and films it. The simulation decides everything that they do; this
+/// class only gives them the orders and the tyres with which the story is likely to happen. Some races tell it, most don't.
 /// </summary>
 public sealed class FirstRaceFilm
 {
     public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
     private const int Own = 0, Mate = 1, Cars = 6;
 
-    /// <summary>Race seconds that pass in one that is shown: as in the races that follow.</summary>
+    /// <summary>How many seconds of the race pass in a second on screen. The guided races that follow are as fast, all others faster.</summary>
     public const float Pace = 3.5f;
 
     public const float Step = GameTimer.baseSimulationDeltaTime;
@@ -24,7 +24,7 @@ public sealed class FirstRaceFilm
     public readonly record struct Frame(SimVector3 Place, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
         int Compound, int Engine, int Style);
 
-    /// <param name="Name">None for one that follows the last without anybody being asked.</param>
+    /// <param name="Name">Null for an act that follows the last one without asking the player for anything.</param>
     public sealed record Act(string? Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
 
     /// <summary>An act as it was driven; a frame has all cars.</summary>
@@ -43,10 +43,13 @@ public sealed class FirstRaceFilm
     public List<Take> Takes { get; } = [];
     public float Seconds => Takes.Sum(take => take.Seconds);
 
-    /// <summary>Seconds in which the own car leads, which is not its story.</summary>
+    /// <summary>
+    /// Seconds in which the player's own car isn't where the story has
+    /// it: it must never lead, and has to be third in the last two acts.
+    /// </summary>
     public float Astray => Takes.Sum(take => take.Frames.Count(cars => cars[Own].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[Own].Position != 3)) * Step / Pace;
 
-    /// <summary>The act in which the race went another way.</summary>
+    /// <summary>The act in which the race left the story; null if it tells the whole of it.</summary>
     public string? Fault { get; private set; }
 
     public FirstRaceFilm(int seed)
@@ -92,7 +95,7 @@ public sealed class FirstRaceFilm
     private void Tyres(int id, float condition) => Car(id).setup.tyreSet.SetCondition(condition);
     private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPit(true, tyres, false, false, 0);
 
-    /// <summary>The own car has been at this place for long enough to be seen there.</summary>
+    /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
     private bool Holds(int id, int place)
     {
         _held = Place(id) == place ? _held + Step / Pace : 0;
@@ -104,7 +107,7 @@ public sealed class FirstRaceFilm
         new("Duel", Own, 8, 14, film =>
         {
             film._tyres = .72f;
-            // Enough to push from here on.
+            // Enough fuel to push from here on.
             foreach (var id in new[] { Own, Mate }) film.Car(id).performance.fuel.ModifyFuelLevel(1.2f * film._race.Race.circuitScene.GetTrackPath().data.length);
             film.Tyres(Mate, .6f);
             film.Order(Mate, EngineMode.Low, DrivingStyle.Conserve);
@@ -128,14 +131,14 @@ public sealed class FirstRaceFilm
         new(null, Own, 5, 22, film => { }, film =>
         {
             film.Wear(film.Tyres(Own) > .1f ? .04f : 0);
-            // Two get past.
+            // Two cars get past the player's own one.
             film.Keep(id => film.Place(id) < film.Place(Own) ? film.Lead(id, Own) > 1.5f ? .1f : 1
                 : film.Place(Own) < 4 && film.Place(id) == film.Place(Own) + 1 ? 1 : .04f);
             return film.Place(Own) == 4 && film.GatesToPits(Own) is > 14 and < 60;
         }),
         new("Stop", Own, 12, 45, film =>
         {
-            // The leaders come in with him and stay ahead; the others have to a lap later.
+            // The two leaders stop in the same lap as the player's own car and stay ahead; the others have to stop a lap later.
             for (var id = 0; id < Cars; id++)
                 if (film.Place(id) <= 2 || id == Own) film.Pit(id, TyreOption.First);
         }, film =>
@@ -168,7 +171,7 @@ public sealed class FirstRaceFilm
 
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
-    /// <summary>A stint's worth of wear has to fit into a minute.</summary>
+    /// <summary>Wears down the tyres of the player's own car, by a share for each second on screen: a whole stint has to fit into a minute.</summary>
     private void Wear(float aSecond) => Tyres(Own, _tyres -= aSecond * Step / Pace);
     private float _tyres;
 
@@ -183,7 +186,7 @@ public sealed class FirstRaceFilm
     /// <summary>From here on the first three keep their places.</summary>
     private void HoldPodium() => Keep(id => Place(id) > Place(Own) ? .3f : Lead(id, Own) > 1.5f ? .3f : 1);
 
-    /// <summary>Nobody gets away from a car, and nobody loses touch with it.</summary>
+    /// <summary>Keeps the field close together around one car, by giving the others better or worse tyres.</summary>
     private void Bunch(int middle, float gap)
     {
         for (var id = 0; id < Cars; id++)
@@ -194,7 +197,7 @@ public sealed class FirstRaceFilm
         }
     }
 
-    /// <summary>The next one ahead has little left on his tyres.</summary>
+    /// <summary>Makes a car hunt the next one ahead, which will have little left on its tyres.</summary>
     private void Hunt(int hunter)
     {
         (_hunter, _prize) = (hunter, Place(hunter) - 1);
@@ -264,7 +267,7 @@ public sealed class FirstRaceFilm
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
 
-    /// <summary>What is told of the tyres: the truth about them serves the story.</summary>
+    /// <summary>The tyre condition that the film shows. The real one isn't shown, because it is changed to make the story happen.</summary>
     private float Wear(RacingVehicle car)
     {
         const float aSecond = .0105f;

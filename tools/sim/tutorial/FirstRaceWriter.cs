@@ -6,12 +6,14 @@ using Frame = SimTool.FirstRaceFilm.Frame;
 
 namespace SimTool;
 
-/// <summary>Turns what was filmed into ways on which the game can lead its cars.</summary>
+/// <summary>Turns the filmed race into paths along which the game can move its cars.</summary>
 public static class FirstRaceWriter
 {
     private const int Steps = 6, StepsPerMark = 150, StepsPerStandings = 24;
 
-    /// <summary>Cars of a script never drive slower; where they have to, they wait.</summary>
+    /// <summary>
+    /// The lowest speed of a car in the script, in metres per second on screen. Where it would be slower, it stops and waits instead.
+    /// </summary>
     private const float Slowest = 20;
 
     private static readonly JsonSerializerOptions Options = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
@@ -57,8 +59,8 @@ public static class FirstRaceWriter
     // ---- How fast ----
 
     /// <summary>
-    /// Between two points speed changes evenly with the way. That isn't quite how cars brake, so whoever comes late anywhere
-    /// drives a little faster from there.
+    /// Sets the speed at each point. Between two points it changes evenly with the distance, which isn't
+    /// quite how cars brake, so a car that comes late to a point drives a little faster from there.
     /// </summary>
     private static void Pace(FirstRaceFilm.Take take, int car, List<int> kept, List<SimVector3> places, ScriptedWay way)
     {
@@ -86,7 +88,7 @@ public static class FirstRaceWriter
             way.Speed[i] = Slowest;
             At(way, i).Pause = MathF.Round(wait, 2);
             arrives += wait;
-            // Only the player sees what his crew does.
+            // The work of the crew is only shown for the player's two cars.
             var served = take.Frames[kept[i + 1]][car];
             if (car < 2 && served.Tyres > take.Frames[kept[i]][car].Tyres + 0.1f)
                 At(way, i).Stop = new() { Duration = MathF.Round(wait * FirstRaceFilm.Pace, 1), Compound = served.Compound };
@@ -122,7 +124,7 @@ public static class FirstRaceWriter
             {
                 var mark = At(way, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
-                // They are new before the car leaves its box.
+                // The tyres are new before the car leaves its box.
                 (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? take.Frames[kept[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(way, i - 1).Tyres = MathF.Round(before.Tyres * 100, 1);
                 marked = kept[i];
@@ -134,7 +136,7 @@ public static class FirstRaceWriter
             if (i == 0 || now.Style != before.Style) At(way, i).DrivingStyle = now.Style;
             before = now;
 
-            // The first car tells for all.
+            // The marks of the first car hold the standings of all.
             if (car != 0 || i > 0 && i < kept.Count - 1 && kept[i] - told < StepsPerStandings) continue;
             var all = take.Frames[kept[i]];
             told = kept[i];

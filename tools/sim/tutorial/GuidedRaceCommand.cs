@@ -83,7 +83,7 @@ public sealed class GuidedRaceCommand : ISimCommand
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
-    /// <summary>As the panel for the stop has it: the softest set that reaches the flag, or else the one that lasts longest.</summary>
+    /// <summary>The tyres that the panel for a stop recommends: the softest set that reaches the flag, or else the one that lasts longest.</summary>
     private static TyreOption Recommended(RacingVehicle car)
     {
         var left = (car.race.sessionManager.lapCount - car.timer.lap) * car.race.circuitScene.GetTrackPath().data.length;
