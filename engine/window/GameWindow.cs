@@ -18,7 +18,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private const int MostFrames = 60, MostBehind = 30, LeastWidth = 800, LeastHeight = 450;
 
     private const string HowToGetOne =
-        "Start the game from a desktop session. On a machine without a screen, put this in front of the command: xvfb-run -a -s \"-screen 0 1280x720x24\"";
+        "Start the game from a desktop session, under Wayland with Xwayland. On a machine without a screen, put this in front of the command: xvfb-run -a -s \"-screen 0 1280x720x24\"";
 
     private readonly World _world;
     private readonly List<PosixSignalRegistration> _signals = [];
@@ -66,9 +66,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // The window's library comes for one kind of Linux only. The service, and all else that needs no window, runs on others, too.
         if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             throw new NoDisplayException("On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
-        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))
-            && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
-            throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
+        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
+            throw new NoDisplayException($"No display: DISPLAY isn't set. {HowToGetOne}");
 
         _isHidden = hidden;
         SystemMemory.KeepLargePiecesApart();
