@@ -108,7 +108,10 @@ internal static unsafe class Gl
     public static void DepthLessOrEqual() => DepthFuncCall(0x0203);
     public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
 
-    /// <summary>For a frame that has depths alone. Drivers of OpenGL 3.3 take it for unfinished unless it is told both.</summary>
+    /// <summary>
+    /// Marks the framebuffer as having only a depth buffer. OpenGL 3.3 calls
+    /// it incomplete unless both draw and read buffer are switched off.
+    /// </summary>
     public static void NoColorBuffer()
     {
         DrawBufferCall(0);

@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Presses and releases of the left mouse button, as X11 and Windows report them. The window library only says once for
+/// Presses and releases of the left mouse button, as X11, Windows and macOS report them. The window library only says once for
 /// each picture whether the button is down, and so misses short clicks, as touchpads and remote desktops send them.
 /// </summary>
 internal static unsafe partial class ButtonEvents
@@ -71,7 +71,7 @@ internal static unsafe partial class ButtonEvents
     private const string ObjectiveC = "/usr/lib/libobjc.A.dylib";
     private static delegate* unmanaged<nint, nint, nint, void> _press, _release;
 
-    /// <summary>All windows of the library have the same kind of view, so once is enough.</summary>
+    /// <summary>All windows of the library use the same view class, so one hook is enough.</summary>
     private static void WatchViews()
     {
         if (_press != null) return;

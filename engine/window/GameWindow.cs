@@ -268,7 +268,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (_lastAwake is { } last && now - last > ShortestSleep)
         {
             _world.Wake(now - last);
-            // Some graphics drivers forget in a sleep what was drawn into their memory.
+            // Some graphics drivers lose the contents of video memory while the computer sleeps.
             _damage.Reset();
         }
         _lastAwake = now;

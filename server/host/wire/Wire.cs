@@ -113,7 +113,10 @@ public sealed class Wire : IDisposable
         }
     }
 
-    /// <summary>For threads that listen. On a Mac nothing calls them off, and whoever closes the socket would wait until somebody speaks.</summary>
+    /// <summary>
+    /// Whether a listening thread can receive now; waits up to 50 ms on a Mac, and answers at once elsewhere.
+    /// On a Mac, closing the socket doesn't wake a thread that is already waiting for a datagram.
+    /// </summary>
     public static bool HasArrived(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
     private (byte[] Bytes, IPEndPoint From) Hear()
