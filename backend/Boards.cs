@@ -31,7 +31,7 @@ public sealed class Boards(GameServer server)
     /// <summary>The highest place and version that a request can ask for; the numbers of events have no limit.</summary>
     private const int LastPlace = 100_000_000, LastVersion = 100_000;
 
-    private readonly Headcount _counts = new();
+    private readonly RankCounter _counts = new();
 
     /// <summary>
     /// Whether a player's value on this board is shown to himself only: his spending, his
@@ -87,7 +87,7 @@ public sealed class Boards(GameServer server)
     /// </summary>
     private List<LeaderboardEntry> Describe(ISession session, List<LeaderboardEntry> rows)
     {
-        var people = rows.Where(row => !IsComputer(row.PlayerId)).Select(row => (Row: row, Person: session.Later(
+        var people = rows.Where(row => !IsComputer(row.PlayerId)).Select(row => (Row: row, Person: session.QueryDeferred(
             "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
             found => (Name: found.GetString(0), Avatar: found.GetString(1), Tags: found.GetString(2), Looks: found.IsDBNull(3) ? null : found.GetString(3)), row.PlayerId))).ToArray();
         foreach (var (row, person) in people)
@@ -137,12 +137,12 @@ public sealed class Boards(GameServer server)
 
     private static int ValueOf(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
 
-    private static Func<List<int>> Value(ISession session, string board, int version, string player) => session.Later(
+    private static Func<List<int>> Value(ISession session, string board, int version, string player) => session.QueryDeferred(
         "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, board, version);
 
     private List<LeaderboardEntry> Friends(ISession session, string board, int version, string player)
     {
-        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchDesk.FriendsOf(own) : [];
+        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchBackend.FriendsOf(own) : [];
         var scores = friends.Select(known => known.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
         List<LeaderboardEntry> rows = [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
             .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
@@ -163,7 +163,7 @@ public sealed class Boards(GameServer server)
     /// </summary>
     private List<LeaderboardEntry> Players(ISession session, string board, int version, int first, int count)
     {
-        if (first > 0 || count > HeadLength || _counts.All(session, board, version) < Headcount.AlwaysCounted) return Describe(session, Read(first, count));
+        if (first > 0 || count > HeadLength || _counts.All(session, board, version) < RankCounter.AlwaysCounted) return Describe(session, Read(first, count));
         if (!_heads.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > HeadHolds.TotalMilliseconds)
         {
             if (_heads.Count > 20) _heads.Clear();
@@ -374,7 +374,7 @@ public sealed class Boards(GameServer server)
             Podiums = player.Statistics["Podiums"],
             TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
             TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
-            Tier = player.Place.Series,
+            Tier = player.CareerProgress.Series,
             LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
             Cosmetics = player.Looks,
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,

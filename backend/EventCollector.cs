@@ -168,5 +168,5 @@ public static class EventCollector
         }
     }
 
-    private static BackendFailure Refused(string why) => new(BackendErrorCode.InvalidRequest, why);
+    private static BackendException Refused(string why) => new(BackendErrorCode.InvalidRequest, why);
 }

@@ -10,7 +10,7 @@ public static class FunctionTable
     {
         public object? Execute(ServerCall call, string argumentJson)
         {
-            var wish = (RequestBase)Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
+            var wish = (RequestBase)RequestReader.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
             call.Race = wish.race;
             return Run(call, Request == null ? [] : [wish]);
         }

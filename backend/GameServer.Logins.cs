@@ -72,7 +72,7 @@ public sealed partial class GameServer
         if (player == null)
         {
             if (!request.CreateAccount)
-                throw new BackendFailure(BackendErrorCode.AccountNotFound, "This device has no account yet.");
+                throw new BackendException(BackendErrorCode.AccountNotFound, "This device has no account yet.");
             player = PlayerRecord.Create(session, NewId(session, now), now);
             // A plain INSERT: of two first logins at the same moment, one fails, is run again and finds the other's account.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
@@ -86,7 +86,7 @@ public sealed partial class GameServer
         }
         // A career that a newer version has played is left alone: writing it here would lose
         // what only that version stores. The game tells the player that it can't go on with it.
-        if (!AccountFunctions.IsOfNewerVersion(call)) Housekeeping.OnLogin(call);
+        if (!AccountFunctions.IsOfNewerVersion(call)) CareerUpkeep.OnLogin(call);
         // A game that is still open on another machine knows nothing of what is done here. Its sessions end, so it has to log in again, even to race.
         var run = Hash(request.Run ?? device);
         if (player.Get(RunKey, () => run) != run)
@@ -102,7 +102,7 @@ public sealed partial class GameServer
         player.Save();
         // Notes which player's folder this is. Even after he has had his career
         // deleted, the folder's other ones aren't his: they belong to second windows.
-        if (hasFolder) session.Note("owner", player.Id);
+        if (hasFolder) session.SetMeta("owner", player.Id);
 
         return new LoginReply
         {
@@ -128,7 +128,7 @@ public sealed partial class GameServer
 
     /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
     private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
-        ? Hash(identity) : throw new BackendFailure(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
+        ? Hash(identity) : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
@@ -147,8 +147,8 @@ public sealed partial class GameServer
     {
         var (session, owner) = (player.Session, OwnerOf(player.Session, hash));
         if (owner == player.Id) return new();
-        if (owner != null && !moves) throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
-        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
+        if (owner != null && !moves) throw new BackendException(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
+        if (CountIdentities(session, player.Id) >= MostIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
         // Nothing opens the other career any more, so its player can't have it deleted. That
@@ -165,7 +165,7 @@ public sealed partial class GameServer
     {
         if (OwnerOf(player.Session, hash) != player.Id) return new();
         if (CountIdentities(player.Session, player.Id) < 2)
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
+            throw new BackendException(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         return new();
     }
@@ -188,9 +188,9 @@ public sealed partial class GameServer
     private FoundCareerReply FindCareer(ISession session, string? typed)
     {
         if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
-            throw new BackendFailure(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
+            throw new BackendException(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
         var found = Find(session, owner);
-        return new() { PlayerId = found.Id, Team = found.Name, Series = found.Place.Series, LastPlayed = found.LastLogin };
+        return new() { PlayerId = found.Id, Team = found.Name, Series = found.CareerProgress.Series, LastPlayed = found.LastLogin };
     }
 
     // ---- sessions ----
@@ -250,7 +250,7 @@ public sealed partial class GameServer
             {
                 return Resume(session, ticket) == player;
             }
-            catch (BackendFailure)
+            catch (BackendException)
             {
                 return false;
             }
@@ -261,10 +261,10 @@ public sealed partial class GameServer
     {
         if (ticket is not { Length: > 0 and <= 100 }
             || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), SessionHash(ticket)) is not [var known])
-            throw new BackendFailure(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
+            throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
         var idle = now - Calendar.FromMilliseconds(known.Used);
-        if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
+        if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
         if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", SessionHash(ticket), Calendar.Milliseconds(now));
         Remember(ticket, known.Player);
         return known.Player;

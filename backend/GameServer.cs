@@ -51,7 +51,7 @@ public sealed partial class GameServer : IDisposable
     public TitleData TitleData { get; }
     public Boards Boards { get; }
     public Shop Shop { get; }
-    public MatchDesk Matches { get; }
+    public MatchBackend Matches { get; }
     public GameClock Clock => _options.Clock;
     /// <summary>The version that players see: its first three numbers.</summary>
     public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
@@ -118,11 +118,11 @@ public sealed partial class GameServer : IDisposable
             }
             return (Answer(request, ticket), null);
         }
-        catch (BackendFailure failure)
+        catch (BackendException failure)
         {
             return (null, Error(failure.Code, failure.Message));
         }
-        catch (UnreadableRecord record)
+        catch (UnreadableRecordException record)
         {
             _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
             return (null, Error(BackendErrorCode.StorageDamaged, Repair(record) ?? "Part of this career was damaged. Restart the game to continue."));
@@ -143,7 +143,7 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <returns>Why the record can't be repaired here; null if it was.</returns>
-    internal string? Repair(UnreadableRecord record)
+    internal string? Repair(UnreadableRecordException record)
     {
         try
         {
@@ -169,7 +169,7 @@ public sealed partial class GameServer : IDisposable
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
-                GetTitleNewsRequest news => With(session, player, call => new TitleNewsReply { News = NewsDesk.At(call, news.Count) }),
+                GetTitleNewsRequest news => With(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, news.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
                 GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),
@@ -196,9 +196,9 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
-    public T Change<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => With(session, player, change));
+    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => With(session, player, change));
 
-    public void Change(string player, Action<ServerCall> change) => Change(player, call =>
+    public void RunAs(string player, Action<ServerCall> change) => RunAs(player, call =>
     {
         change(call);
         return true;
@@ -239,17 +239,17 @@ public sealed partial class GameServer : IDisposable
                 return FindCareer(player.Session, career.Key);
             case UpdateContactEmailRequest email:
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
-                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
+                    throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
                 player.SetEmail(email.Email);
                 return new DoneReply();
             case UpdateAvatarUrlRequest avatar:
                 if (avatar.ImageUrl is not { Length: <= LongestAddress } || avatar.ImageUrl != ""
                     && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
-                    throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
+                    throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
                 player.SetAvatar(avatar.ImageUrl);
                 return new DoneReply();
             default:
-                throw new BackendFailure(BackendErrorCode.NotSupported, $"This server doesn't support {request.GetType().Name}.");
+                throw new BackendException(BackendErrorCode.NotSupported, $"This server doesn't support {request.GetType().Name}.");
         }
     }
 
@@ -264,7 +264,7 @@ public sealed partial class GameServer : IDisposable
     private PlayerRecord FindWhole(ISession session, string id) => There(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
 
     private static PlayerRecord There(PlayerRecord? player) =>
-        player ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
+        player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
@@ -278,7 +278,7 @@ public sealed partial class GameServer : IDisposable
     {
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
-            throw new BackendFailure(BackendErrorCode.NameTaken, "This name is already taken.");
+            throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // The old name is noted if the player chose it himself: a new one costs, and if he doesn't pay for that, he gets this one back.
         if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
@@ -290,7 +290,7 @@ public sealed partial class GameServer : IDisposable
     private FunctionReply Execute(ExecuteFunctionRequest request, string? ticket)
     {
         if (!_functions.TryGetValue(request.Function, out var function))
-            throw new BackendFailure(BackendErrorCode.UnknownFunction, $"There is no function {request.Function}.");
+            throw new BackendException(BackendErrorCode.UnknownFunction, $"There is no function {request.Function}.");
 
         var started = Stopwatch.GetTimestamp();
         var reply = new FunctionReply { FunctionName = request.Function };
@@ -298,11 +298,11 @@ public sealed partial class GameServer : IDisposable
         {
             reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, Resume(session, ticket)));
         }
-        catch (Refusal refusal)
+        catch (RefusedException refusal)
         {
             reply.FunctionResult = Json.Write(new ErrorDetails { errorDetails = refusal.Message, stackTrace = "" });
         }
-        catch (Exception error) when (error is not (StorageException or BackendFailure or UnreadableRecord))
+        catch (Exception error) when (error is not (StorageException or BackendException or UnreadableRecordException))
         {
             // The player gets a number to quote; the trace stays here.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
@@ -343,10 +343,10 @@ public sealed partial class GameServer : IDisposable
     /// </summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
-        if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
+        if (callId is { Length: > LongestCallId }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.Lock(player);
         var before = session.Changes;
-        var known = callId == null ? null : session.Later("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
+        var known = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
         var call = new ServerCall(this, FindWhole(session, player));
         if (known?.Invoke() is [var given]) return answer(given);
 
@@ -364,7 +364,7 @@ public sealed partial class GameServer : IDisposable
 }
 
 /// <summary>A request that can't be answered, with the code that the caller goes by.</summary>
-public sealed class BackendFailure(int code, string message) : Exception(message)
+public sealed class BackendException(int code, string message) : Exception(message)
 {
     public int Code => code;
 }

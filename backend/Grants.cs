@@ -14,7 +14,7 @@ public static class Grants
 
     public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
         call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
-            ?? throw new Refusal("This kind of item can't be collected."));
+            ?? throw new RefusedException("This kind of item can't be collected."));
 
     /// <returns>Whether it is new.</returns>
     public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)
@@ -58,7 +58,7 @@ public static class Grants
     public static List<ItemInstance> GiveOpenCards(this ServerCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
-        return [.. cards.Where(card => call.Place.IsUnlocked(call.Content, card))
+        return [.. cards.Where(card => call.CareerProgress.IsUnlocked(call.Content, card))
             .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
     }
 
@@ -108,13 +108,13 @@ public static class Grants
     private const int TokensForLook = 5, TokensForLivery = 15;
 
     /// <summary>Gives a prize. A player who has it already, or no room for it, gets tokens instead.</summary>
-    public static GlobalPlayerResult Win(this ServerCall call, GlobalPlayerReward prize) =>
+    public static GlobalPlayerResult GiveOrCompensate(this ServerCall call, GlobalPlayerReward prize) =>
         call.Give(prize) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0) ? given : call.Give(new GlobalPlayerReward
         {
             rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensForLivery : TokensForLook,
         })!;
 
-    public static List<GlobalPlayerResult> Win(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.Win)];
+    public static List<GlobalPlayerResult> GiveOrCompensate(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GiveOrCompensate)];
 
     /// <returns>The tokens that were given instead; 0 if the look is new.</returns>
     public static int WinLook(this ServerCall call, CosmeticType type, string id)
@@ -125,7 +125,7 @@ public static class Grants
     }
 
     /// <summary>Gives the prizes for a place on a board, and notes in <paramref name="won"/> what they really brought.</summary>
-    public static void Win(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
+    public static void GiveOrCompensate(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
     {
         call.Player.Earn(CurrencyType.Money, money);
         call.Player.Earn(CurrencyType.Tokens, tokens);

@@ -19,7 +19,7 @@ public static class Names
 
     private const int MarksPerLetter = 2;
 
-    /// <exception cref="BackendFailure">The name is too short, too long or not for others to read.</exception>
+    /// <exception cref="BackendException">The name is too short, too long or not for others to read.</exception>
     public static string Check(string? name, int shortest = 3, int longest = BoardTeams.LongestName)
     {
         if (name is not { Length: <= 200 } || !IsText(name)) throw Bad("That name holds signs that can't be shown.");
@@ -74,5 +74,5 @@ public static class Names
         return true;
     }
 
-    private static BackendFailure Bad(string reason) => new(BackendErrorCode.InvalidName, reason);
+    private static BackendException Bad(string reason) => new(BackendErrorCode.InvalidName, reason);
 }

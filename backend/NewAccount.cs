@@ -51,11 +51,11 @@ public static class NewAccount
     {
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
-        var place = call.Place;
+        var place = call.CareerProgress;
         (place.Series, place.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // The press doesn't ask how the team got here.
-        call.Questions.Interview = null;
+        call.Dilemmas.Interview = null;
         place.ChampInterview = place.Championship;
     }
 

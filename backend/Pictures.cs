@@ -16,7 +16,7 @@ public static class Pictures
         player.SetAvatar("");
         player.Set(LinkedKey, request.Linked);
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
-        if (!IsPicture(picture)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
+        if (!IsPicture(picture)) throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
         session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
         // The address changes with the picture, so that games that have an older one see that there is a new one.
         player.SetAvatar($"{ProfilePictures.Scheme}{Dice.Hash(picture):x}");

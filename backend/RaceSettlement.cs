@@ -99,7 +99,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         PayPrizes();
         if (race.Mode == GameModes.Championship)
         {
-            call.Place.RaceIndex = race.RaceIndex;
+            call.CareerProgress.RaceIndex = race.RaceIndex;
             ScorePoints();
         }
         if (race.Mode == GameModes.Tournament) ScoreTournament();
@@ -107,7 +107,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         WinMaterials();
         CountCareer();
         var ticks = Tick();
-        Housekeeping.Rescue(call);
+        CareerUpkeep.Rescue(call);
         // The rescue may have made drivers willing to renew their contracts.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
@@ -175,7 +175,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var table = _content.Points(championship.PointsDist)!;
         _result.Pts = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
 
-        var place = call.Place;
+        var place = call.CareerProgress;
         var results = place.Results.TryGetValue(championship.IDString, out var known)
             ? known : place.Results[championship.IDString] = [];
         if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _result.Pts);
@@ -191,7 +191,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void Promote(ChampionshipData championship)
     {
-        var place = call.Place;
+        var place = call.CareerProgress;
         _result.Promoted = place.Promoted = true;
         _player.Earn(CurrencyType.Money, championship.PromotionBonus);
         _player.Earn(CurrencyType.Tokens, championship.PromotionBonusTokens);
@@ -213,13 +213,13 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Statistics.Add("HoFPoints", Math.Max(0, _result.Pts));
 
         var championship = EndGame.ChampionshipFor(call);
-        if (championship == call.Place.Championship) return;
+        if (championship == call.CareerProgress.Championship) return;
         var next = _content.Championship(championship)!;
-        _player.Earn(CurrencyType.Money, RankRules.Bonus(call.Place, _content.Championship(call.Place.Championship)!, next));
-        call.Place.Championship = championship;
+        _player.Earn(CurrencyType.Money, RankRules.Bonus(call.CareerProgress, _content.Championship(call.CareerProgress.Championship)!, next));
+        call.CareerProgress.Championship = championship;
         // The press asks about the new rank at the next start. If it has no question, that counts as done.
-        if (DilemmaFunctions.Interview(call) == null) call.Place.ChampInterview = championship;
-        call.Place.Results = [];
+        if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
+        call.CareerProgress.Results = [];
         _result.ChampID = championship;
     }
 
@@ -285,7 +285,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         if (race.Mode == GameModes.Event) return;
         var items = _content.Balance.DevelopmentItemBalance;
-        var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass)
+        var open = items.Select(item => call.CareerProgress.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass)
             ? item.forcedWeight : 0).ToArray();
         var step = Math.Clamp(race.Championship, 0, 21);
         int[] amounts = [2 + step / 7, 1 + step / 6, 1 + step / 16];
@@ -329,7 +329,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _result.StoredResults = true;
         foreach (var (statistic, amount) in RaceCounts.Of(_result, race.IsTrial)) _player.Statistics.Add(statistic, amount);
         if (race.RivalBeaten is { } beaten) _player.Statistics.Add(beaten ? "RivalBeaten" : "RivalLost", 1);
-        call.Questions.Stops = race.Pits;
+        call.Dilemmas.Stops = race.Pits;
     }
 
     /// <summary>Everything that is counted in races moves on by one.</summary>
@@ -337,12 +337,12 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         var ticks = CountContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
-            Housekeeping.RefreshBonuses(call);
+            CareerUpkeep.RefreshBonuses(call);
 
         CountForSponsor();
         SeasonPassFunctions.Current(call).totalValue++;
         _player.Set("RaceFinished", true);
-        _player.Remove(Housekeeping.RescuedKey);
+        _player.Remove(CareerUpkeep.RescuedKey);
         WearParts();
         _player.Set(PartsFunctions.ImprovedKey, false);
 
@@ -362,7 +362,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
-        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Questions.Races, headquarters = call.Headquarters, carParts = call.Parts,
+        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
         sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.Current(call), lastPass = SeasonPassFunctions.SettledNow(call),
     };
 
@@ -382,7 +382,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         call.Cooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
         ticks.DriverContractCooldown = call.Cooldowns;
 
-        var dilemma = call.Questions;
+        var dilemma = call.Dilemmas;
         dilemma.Races = Math.Max(0, dilemma.Races - 1);
         ticks.DilemmaRaces = dilemma.Races;
         return ticks;
@@ -396,7 +396,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
             var worn = call.Random.Pick(car);
             // What can't be replaced yet lasts until it can.
-            if (!PartsRules.IsOpen(_content, worn.partType, call.Place.Series)) continue;
+            if (!PartsRules.IsOpen(_content, worn.partType, call.CareerProgress.Series)) continue;
             var factor = PartsRules.WearFactor(_content, worn.partType, _bonuses);
             if (call.Random.Chance(60))
             {

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>A call that is refused: nothing that it has changed is kept, and the player reads the reason.</summary>
-public sealed class Refusal(string reason) : Exception(reason);
+public sealed class RefusedException(string reason) : Exception(reason);
 
 /// <summary>One call of a server function: who asks, what time it is, and the tables to go by.</summary>
 public sealed class ServerCall(GameServer server, PlayerRecord player)
@@ -29,7 +29,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>Whether a moment has come, in whole seconds: games ignore the fraction, and may ask that much too early.</summary>
-    public bool HasCome(long moment) => moment / 1000 <= NowMs / 1000;
+    public bool IsDue(long moment) => moment / 1000 <= NowMs / 1000;
 
     private readonly Dictionary<string, PlayerRecord> _others = [];
 
@@ -37,7 +37,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public PlayerRecord Find(string id) => _others.TryGetValue(id, out var known) ? known : _others[id] = server.Find(Session, id);
 
     // What most functions work with.
-    public PlayerChampionshipData Place => player.Place;
+    public PlayerChampionshipData CareerProgress => player.CareerProgress;
     public PartsData Parts => player.Parts;
     public HeadquartersData Headquarters => player.Headquarters;
     public DevelopmentCurency Materials => player.Materials;
@@ -45,12 +45,12 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public SponsorPlayerData Sponsor => player.Sponsor;
     public VehicleOwnership Garage => player.Garage;
     public List<DriverCooldownData> Cooldowns => player.Cooldowns;
-    public DilemmaState Questions => player.Questions;
+    public DilemmaState Dilemmas => player.Dilemmas;
     public FrontendBonuses Bonuses => new(Headquarters);
-    public SeriesData Series => Content.Series(Place.Series)!;
+    public SeriesData Series => Content.Series(CareerProgress.Series)!;
 
     /// <summary>The player's card of this driver. If he has none, the call is refused.</summary>
-    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("This driver isn't in your list of drivers.");
+    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new RefusedException("This driver isn't in your list of drivers.");
     public Owned<EngineCardState> Engine(string id) =>
-        player.Engine(id) ?? throw new Refusal("You don't own this engine.");
+        player.Engine(id) ?? throw new RefusedException("You don't own this engine.");
 }

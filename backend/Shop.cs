@@ -32,7 +32,7 @@ public sealed class Shop
             ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
                 .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = Details(item),
         })]
-        : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
+        : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
     private static readonly System.Text.Json.JsonSerializerOptions WithoutNulls =
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
@@ -56,7 +56,7 @@ public sealed class Shop
         Add(ShopRules.DailySlot, 1, OfDay(call));
         foreach (var (slot, section, days) in Turns)
         {
-            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.Place.Series));
+            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // The date chooses among all of them, so that no purchase changes what comes when.
             Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turn => items[turn % items.Count]).FirstOrDefault(item => BringsAll(call, item))?.ItemId);
         }
@@ -74,7 +74,7 @@ public sealed class Shop
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
         {
-            var id = day is 0 or 6 ? $"daily_{day}_{call.Place.Series}" : $"daily_{day}";
+            var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
             if (BringsAll(call, _stores[DealsStore].Find(item => item.ItemId == id)!)) return id;
         }
     }
@@ -88,26 +88,26 @@ public sealed class Shop
     {
         var store = request.StoreId ?? DefaultStore;
         var item = _stores.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
-            ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale.");
+            ?? throw new BackendException(BackendErrorCode.ItemNotFound, "That isn't for sale.");
         // What is free has no currency.
         var isFree = item.Prices.Values.All(cost => cost == 0);
         if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isFree) || price != request.Price)
-            throw new BackendFailure(BackendErrorCode.WrongPrice, "The price has changed.");
-        if (!item.Details.IsAvailableForRank(call.Place.Series))
-            throw new BackendFailure(BackendErrorCode.ItemNotFound, "This isn't on sale in your tier.");
+            throw new BackendException(BackendErrorCode.WrongPrice, "The price has changed.");
+        if (!item.Details.IsAvailableForRank(call.CareerProgress.Series))
+            throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't on sale in your tier.");
         if (item.Details.NC && call.Player.Owns(item.ItemId))
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You already have this.");
+            throw new BackendException(BackendErrorCode.InvalidRequest, "You already have this.");
         if (store == DealsStore) CloseDeal(call, item);
-        if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
+        if (!BringsAll(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
         if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.Membership(call)))
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You already have a better one.");
+            throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
-            throw new BackendFailure(BackendErrorCode.ItemNotFound, "This offer has ended.");
+            throw new BackendException(BackendErrorCode.ItemNotFound, "This offer has ended.");
 
         var currency = (CurrencyType)Array.IndexOf(Currencies.CurrencyID, request.VirtualCurrency);
         if (price > 0 && call.Player[currency] < price)
-            throw new BackendFailure(BackendErrorCode.InsufficientFunds, "You don't have enough to pay for this.");
+            throw new BackendException(BackendErrorCode.InsufficientFunds, "You don't have enough to pay for this.");
         if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
@@ -121,10 +121,10 @@ public sealed class Shop
     private void CloseDeal(ServerCall call, ShopItem item)
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
-            ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
+            ?? throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
         var bought = call.Player.Store.DealEndTimes;
         if (bought.TryGetValue(deal.SlotID, out var had) && had.End > call.Now)
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
+            throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
         bought[deal.SlotID] = new()
         {
             StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
@@ -192,7 +192,7 @@ public sealed class Shop
     public StoreBundle Bought(ServerCall call, string id)
     {
         var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
-        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new Refusal("This item hasn't been bought.");
+        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new RefusedException("This item hasn't been bought.");
         return item.Details.B ?? new();
     }
 }

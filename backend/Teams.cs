@@ -99,7 +99,7 @@ public static class Teams
     /// </summary>
     private static double Milder(ServerCall call, int championship)
     {
-        if (championship != call.Place.Championship || championship is < 0 or > 20) return 0;
+        if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
         var races = call.Player.GetNumber(RaceSettlement.ClassRacesKey);
         return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
     }

@@ -146,7 +146,7 @@ public sealed class TitleData : ICareerTables
         .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
     public string ContentAddress(string key) => FindBundle(key) is { } file ? new Uri(file).AbsoluteUri
-        : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
+        : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
     // ---- what follows the calendar ----
 
@@ -296,7 +296,7 @@ public sealed class TitleData : ICareerTables
             known.RemoveAll(turns => turns.From >= next);
             if (known.LastOrDefault() is { } last && Names(last.List).SequenceEqual(Names(written))) known[^1] = last with { List = written };
             else known.Add(new(known.Count == 0 ? 0 : next, written));
-            session.Note(key, Json.Write(known));
+            session.SetMeta(key, Json.Write(known));
         }
     }
 

@@ -10,12 +10,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         Language_SetPlayerLanguage(request);
         // Only now it is certain that the game knows of the restored career: the answer to a login can get lost.
         call.Player.Remove(PlayerRepair.NoteKey);
-        var dilemma = call.Questions;
+        var dilemma = call.Dilemmas;
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
             Fee = RaceEntryFunctions.FeeOf(call.Player),
-            HasLostRace = call.Player.Has(MatchDesk.LostKey),
+            HasLostRace = call.Player.Has(MatchBackend.LostKey),
             State = (int)RaceSettlement.StateOf(call.Player),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
             UnreadResult = call.Player.Has(RaceSettlement.UnreadKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledKey) : null,
@@ -43,7 +43,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
         // Stored only once the cars are free of cards that may no longer be used: if the game is closed before it has removed them, it is told again.
-        if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.Place.IsUnlocked(call.Content, card)))
+        if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersion, call.Content.CardsVersion);
         var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(needed.Select(call.GiveCard).OfType<ItemInstance>());
@@ -118,7 +118,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// Whether a key stays when a new career begins: it belongs to the
     /// account, or concerns other players and what they may see of this one.
     /// </summary>
-    private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey or PaidNameKey
+    private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey or PaidNameKey
         or Pictures.LinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsOfGroups(key);
 
     /// <summary>
@@ -174,7 +174,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Player_ReportName(RequestReportPlayerName request)
     {
         // A report counts only from players who have left the first series: otherwise somebody could make accounts just for that.
-        if (call.Place.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
+        if (call.CareerProgress.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // Each change of a name can be reported anew, even one back to a name that was hidden.
@@ -193,7 +193,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.Balances(),
-        data = call.Player.DataWhere(key => key is not (GameServer.RecoveryKeyHash or GameServer.RunKey or RaceEntryFunctions.TicketKey or MatchDesk.MatchKey or MatchDesk.TeamsKey)),
+        data = call.Player.DataWhere(key => key is not (GameServer.RecoveryKeyHash or GameServer.RunKey or RaceEntryFunctions.TicketKey or MatchBackend.MatchKey or MatchBackend.TeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRepair.SetAside(call.Session, call.Player.Id),

@@ -17,11 +17,11 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     /// <summary>The login calendar of the player's series: the free rewards, and those for watching a sponsor's card.</summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
-        call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.Place.Series}") ?? [];
+        call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
     public AdvertCard Advert_NextCard()
     {
-        if (!Table().advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
+        if (!Table().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
         // A second less than the game waits, because two clocks never tick quite alike.
         given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
@@ -39,15 +39,15 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     public RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request)
     {
-        var (table, series) = (Table(), $"{call.Place.Series}");
+        var (table, series) = (Table(), $"{call.CareerProgress.Series}");
         var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
-        if (state.nextResetTimeUTCMS > 0 && call.HasCome(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
+        if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
         if (request.adIndex == state.adIndex && ladder.Find(entry => entry.index == state.adIndex) is { } next && TakeCard(call))
         {
             reply.claimed = true;
-            reply.rewards = call.Win(next.rewards);
+            reply.rewards = call.GiveOrCompensate(next.rewards);
             // The wait begins with the first card of the ladder.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } wait) state.nextResetTimeUTCMS = call.NowMs + wait.durationMS;
         }
@@ -61,6 +61,6 @@ public static class Adverts
 {
     public static void Refuse(bool watched)
     {
-        if (watched) throw new Refusal("This game has no adverts.");
+        if (watched) throw new RefusedException("This game has no adverts.");
     }
 }

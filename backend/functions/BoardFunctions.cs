@@ -52,7 +52,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
             call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
         }
         var won = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
-        call.Win(won, prizes.Money, prizes.Tokens,
+        call.GiveOrCompensate(won, prizes.Money, prizes.Tokens,
         [
             .. Of(CosmeticType.motto, entry => entry.mottos), .. Of(CosmeticType.logo, entry => entry.logos),
             .. Of(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. Of(CosmeticType.banner, entry => entry.banners),

@@ -6,7 +6,7 @@ namespace Backend;
 public sealed class CarFunctions(ServerCall call) : ICarFunctions
 {
     private LiveryPropertiesEntry Livery(int id) =>
-        call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
+        call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
 
     private PurchaseLiveryResult Bought(int livery) => new()
     {
@@ -17,9 +17,9 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     {
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
-        if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new Refusal("You need this livery's car first.");
+        if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new RefusedException("You need this livery's car first.");
         if (!call.Server.TitleData.LiveriesOfDay(call.Day).Contains(livery.ID))
-            throw new Refusal("This livery isn't on sale today.");
+            throw new RefusedException("This livery isn't on sale today.");
         if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
         else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
         call.GiveLivery(livery.ID);
@@ -31,7 +31,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
         if (!TournamentFunctions.Stores(call).Any(store => store.liveryID == livery.ID))
-            throw new Refusal("This isn't in the tournament shop at the moment.");
+            throw new RefusedException("This isn't in the tournament shop at the moment.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);
         return Bought(livery.ID);
@@ -40,10 +40,10 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     /// <summary>Cars get cheaper with every point raced for, and are free in the end.</summary>
     public PurchaseVehicleResult Liveries_PurchaseVehicle(RequestPurchaseVehicle request)
     {
-        var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new Refusal("There is no such car.");
+        var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new RefusedException("There is no such car.");
         if (!call.Garage.IsVehicleOwned(vehicle.id))
         {
-            if (vehicle.inStore || vehicle.removed || vehicle.exclude) throw new Refusal("This car isn't a reward: buy it in the shop.");
+            if (vehicle.inStore || vehicle.removed || vehicle.exclude) throw new RefusedException("This car isn't a reward: buy it in the shop.");
             call.Player.Pay(CurrencyType.Tokens, VehicleRules.Price(vehicle, call.Player.Statistics["Points"]));
             call.GiveVehicle(vehicle.id);
         }
@@ -52,13 +52,13 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
 
     public void Liveries_EquipLivery(RequestEquipLivery request)
     {
-        if (!call.Garage.IsLiveryOwned(request.liveryID)) throw new Refusal("You don't own this livery yet.");
+        if (!call.Garage.IsLiveryOwned(request.liveryID)) throw new RefusedException("You don't own this livery yet.");
         call.Player.Set("LiveryID", request.liveryID);
     }
 
     public void Liveries_SetLiverySelection(RequestSetLiverySelection request)
     {
-        if (!call.Garage.IsLiveryOwned(request.livID)) throw new Refusal("You don't own this livery yet.");
+        if (!call.Garage.IsLiveryOwned(request.livID)) throw new RefusedException("You don't own this livery yet.");
         var vehicle = Livery(request.livID).VehicleID;
         var selections = call.Player.Get<LiverySelections>("LiveriesSelected").selections;
         selections.RemoveAll(selection => selection.vehicleID == vehicle);

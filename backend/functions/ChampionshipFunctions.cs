@@ -6,7 +6,7 @@ namespace Backend;
 public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
     /// <summary>Every reply contains the parts, because the game replaces its own with them.</summary>
-    private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.Place, CarParts = call.Parts };
+    private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
@@ -17,14 +17,14 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     public PlayfabPlayerChampionshipResult Championship_JoinChampionship(RequestJoinChampionship request)
     {
         var championship = call.Content.Championship(request.ChampionshipID)
-            ?? throw new Refusal("There is no such championship.");
-        var place = call.Place;
+            ?? throw new RefusedException("There is no such championship.");
+        var place = call.CareerProgress;
         // In the end game, the rank points decide which championship it is.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
-        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call) : !place.CanJoin(call.Content, championship))
-            throw new Refusal("You can't join this championship.");
+        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !place.CanJoin(call.Content, championship))
+            throw new RefusedException("You can't join this championship.");
 
         var reply = new PlayfabPlayerChampionshipResult();
         if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(reply);
@@ -49,7 +49,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     /// </summary>
     private void Arrive(PlayfabPlayerChampionshipResult reply)
     {
-        if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
+        if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.CareerProgress.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
@@ -62,15 +62,15 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
     {
         var reply = Reply();
-        reply.Interview = call.Questions.Interview;
-        if (reply.Interview == null) call.Place.ChampInterview = call.Place.Championship;
+        reply.Interview = call.Dilemmas.Interview;
+        if (reply.Interview == null) call.CareerProgress.ChampInterview = call.CareerProgress.Championship;
         return reply;
     }
 
     /// <summary>Leaves the trial races for the first series, which then waits to be joined.</summary>
     public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
-        var place = call.Place;
+        var place = call.CareerProgress;
         if (place.Championship != ChampionshipData.TutorialChampionship) return Reply();
         call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
             call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);

@@ -8,20 +8,20 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
         foreach (var (type, key) in Grants.CosmeticKeys)
-            if (!call.Player.Has(key)) call.Player.Set(key, FirstLooks.All[type]);
-        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", FirstLooks.Worn);
+            if (!call.Player.Has(key)) call.Player.Set(key, StarterCosmetics.All[type]);
+        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", StarterCosmetics.Worn);
         return Grants.CosmeticKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
     {
-        if (request.cosmeticID.Length != request.cosmeticType.Length) throw new Refusal("Each item needs its type.");
+        if (request.cosmeticID.Length != request.cosmeticType.Length) throw new RefusedException("Each item needs its type.");
         var selection = call.Player.Looks;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
             // Liveries and the backs of cards aren't chosen here.
             if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner or CosmeticType.motto)) continue;
-            if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new Refusal("You don't own this item yet.");
+            if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new RefusedException("You don't own this item yet.");
             selection[((CosmeticType)type).ToString()] = id;
         }
     }
@@ -33,7 +33,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         {
             CosmeticType.logo => "PlayerLogo",
             CosmeticType.motto => "Motto",
-            _ => throw new Refusal("That isn't for sale.")
+            _ => throw new RefusedException("That isn't for sale.")
         };
         var offer = TournamentFunctions.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))

@@ -33,7 +33,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     /// <summary>The engine of this cycle; a new cycle begins with a fresh one that keeps name and colours.</summary>
     public static CustomEngine Current(ServerCall call)
     {
-        if (!call.Series.EndGame) throw new Refusal("Only the top series builds engines of its own.");
+        if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");
         var engine = call.Player.Get("CustomEngine",
             () => new CustomEngine
             {
@@ -42,7 +42,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             });
         var cycle = TournamentClock.At(call.Now).ID;
         if (engine.Data.TournamentID == cycle) return engine;
-        if (engine.Data.TournamentID >= 0 && Shelf.Change(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, cycle) is { } before)
+        if (engine.Data.TournamentID >= 0 && PeriodStore.Change(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, cycle) is { } before)
         {
             engine.Data = before;
             return engine;
@@ -69,21 +69,21 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         var (tree, nodes) = Tree(call);
         if (engine.Building is { } building)
             return building.Col == request.column && building.Idx == request.index
-                ? Reply(paid: true) : throw new Refusal("One upgrade at a time.");
+                ? Reply(paid: true) : throw new RefusedException("One upgrade at a time.");
         var open = CustomEngineRules.OpenColumns(tree, TournamentClock.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
-            || request.index >= tree.Cols[request.column].Length) throw new Refusal("This upgrade isn't available yet.");
+            || request.index >= tree.Cols[request.column].Length) throw new RefusedException("This upgrade isn't available yet.");
         if (CustomEngineRules.IsDone(engine, request.column, request.index)) return Reply();
         if (!CustomEngineRules.IsReached(engine, request.column))
-            throw new Refusal("Finish an upgrade from the previous column first.");
+            throw new RefusedException("Finish an upgrade from the previous column first.");
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
-            throw new Refusal("Nothing can be built without a race engineer.");
+            throw new RefusedException("Nothing can be built without a race engineer.");
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
         if (!CustomEngineRules.CanBeHad(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
-            throw new Refusal("This upgrade wouldn't be finished before the engine's week ends.");
+            throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);
@@ -104,7 +104,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
         var engine = Current(call).Data;
-        if (engine.Building is not { } building || !call.HasCome(building.EndTime)) return Reply();
+        if (engine.Building is not { } building || !call.IsDue(building.EndTime)) return Reply();
         var (tree, nodes) = Tree(call);
         var node = nodes[tree.Cols[building.Col][building.Idx].ID];
         engine.Perf += node.Perf ?? 0;
@@ -122,10 +122,10 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     {
         var engine = Current(call).Data;
         if (request.index < 0 || request.index >= engine.TraitsActive.Count)
-            throw new Refusal("This engine has no such trait slot.");
+            throw new RefusedException("This engine has no such trait slot.");
         if (request.traitID is { } trait && (!engine.Traits.Contains(trait)
             || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
-            throw new Refusal("This trait can't be used in that slot.");
+            throw new RefusedException("This trait can't be used in that slot.");
         engine.TraitsActive[request.index] = request.traitID;
         return Reply();
     }
@@ -135,12 +135,12 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         var engine = Current(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
             || !engine.Modes.Contains(request.mode) || !CustomEngineRules.FitsSlot(request.mode, request.index))
-            throw new Refusal("This engine mode can't be used in that slot.");
+            throw new RefusedException("This engine mode can't be used in that slot.");
         var chosen = CustomEngineRules.ModesOf(engine, request.CarId);
         // A mode that is already in another slot changes places with the one in this slot.
         if (chosen.IndexOf(request.mode) is >= 0 and var other)
         {
-            if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new Refusal("The first slot is for an engine mode that saves fuel.");
+            if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new RefusedException("The first slot is for an engine mode that saves fuel.");
             chosen[other] = chosen[request.index];
         }
         chosen[request.index] = request.mode;
@@ -159,7 +159,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     {
         var engine = Current(call);
         if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
-            throw new Refusal("That colour isn't yours yet.");
+            throw new RefusedException("That colour isn't yours yet.");
         (engine.Colour1, engine.Colour2) = (request.Colour1, request.Colour2);
         return Reply();
     }

@@ -24,17 +24,17 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>The open question, or a new one if enough races were driven since the last.</summary>
     public DilemmaToRun Dilemmas_GetDilemma()
     {
-        var state = call.Questions;
-        if (state.Open == null && state.Races > 0) throw new Refusal("There is no question to answer at the moment.");
+        var state = call.Dilemmas;
+        if (state.Open == null && state.Races > 0) throw new RefusedException("There is no question to answer at the moment.");
         return state.Open ??= Draw(call, Next(state));
     }
 
     /// <summary>The question of the guided first steps; null if it was answered before.</summary>
     public DilemmaToRun? Dilemmas_GetTutorialDilemma()
     {
-        var state = call.Questions;
+        var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
-        if (!TutorialFunctions.IsLed(call)) throw new Refusal("There is no question to answer at the moment.");
+        if (!TutorialFunctions.IsInTutorial(call)) throw new RefusedException("There is no question to answer at the moment.");
         // The player may have closed the game after his answer, before the step was stored. He goes on without another question.
         if (state.HadFirst) return null;
         state.HadFirst = true;
@@ -47,7 +47,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>The press's questions about the class that the player has reached; null if there are none, or if they were asked before.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
-        var (state, place) = (call.Questions, call.Place.Championship);
+        var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
         // Not answered yet: in the top tier, a player can leave his class and come back before he answers.
@@ -105,7 +105,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>Reads open questions from the content again, which an update may have changed. One that is gone isn't asked any more.</summary>
     public static void AskAgain(ServerCall call)
     {
-        var state = call.Questions;
+        var state = call.Dilemmas;
         (state.Open, state.Interview) = (Again(state.Open), Again(state.Interview));
 
         DilemmaToRun? Again(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } authored ? Draw(call, authored) : null;
@@ -113,7 +113,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 
     private static DilemmaToRun Draw(ServerCall call, Dilemma authored)
     {
-        var win = call.Content.WinAt(call.Place);
+        var win = call.Content.WinAt(call.CareerProgress);
         var byRating = call.Deck.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
                 ? DriverRules.GetOverall(call.Content, driver.ItemId, owned.State) : 0).ToArray();
@@ -141,7 +141,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 
     public SelectOutcomeData Dilemmas_SelectOutcome(RequestDilemmaOutcome request)
     {
-        var state = call.Questions;
+        var state = call.Dilemmas;
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
         var reply = Apply(open, request.outcome);
         (state.Open, state.Races) = (null, RacesBetween);
@@ -151,16 +151,16 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 
     public SelectOutcomeData Dilemmas_InterviewOutcome(RequestDilemmaOutcome request)
     {
-        var state = call.Questions;
+        var state = call.Dilemmas;
         var reply = state.Interview is { } open ? Apply(open, request.outcome) : new();
         state.Interview = null;
-        call.Place.ChampInterview = call.Place.Championship;
+        call.CareerProgress.ChampInterview = call.CareerProgress.Championship;
         return reply;
     }
 
     private SelectOutcomeData Apply(DilemmaToRun open, int option)
     {
-        if (option < 0 || option >= open.Dilemma.options.Count) throw new Refusal("This isn't one of the possible answers.");
+        if (option < 0 || option >= open.Dilemma.options.Count) throw new RefusedException("This isn't one of the possible answers.");
         var outcome = open.Dilemma.options[option].outcome;
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)

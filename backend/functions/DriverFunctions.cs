@@ -39,7 +39,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("Negotiate a contract with this driver first.");
+        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new RefusedException("Negotiate a contract with this driver first.");
         if (driver.State.Contract == null)
         {
             driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
@@ -58,7 +58,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>Begins talks with a driver. Those that are open already go on, with the patience that is left.</summary>
     private void OpenTalks(Owned<DriverCardState> driver)
     {
-        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("This driver won't negotiate with you for a while.");
+        if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (Row(driver).DealPoint, Row(driver).BasePatience);
     }
 
@@ -73,15 +73,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
         OpenTalks(driver);
-        if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("This driver isn't available to your team yet.");
+        if (!call.CareerProgress.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
-            throw new Refusal("This isn't a valid contract offer.");
+            throw new RefusedException("This isn't a valid contract offer.");
         if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
-            throw new Refusal("You can't offer a better car yet.");
+            throw new RefusedException("You can't offer a better car yet.");
 
         var row = Row(driver);
         if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
-            throw new Refusal("You don't have enough money.");
+            throw new RefusedException("You don't have enough money.");
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
@@ -106,7 +106,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.Patience = Row(driver).BasePatience;
         if (!IsCoolingDown(driver.Item.ItemId))
             call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
-        Housekeeping.KeepSeatsFilled(call);
+        CareerUpkeep.KeepSeatsFilled(call);
     }
 
     /// <summary>Signs the accepted offer. If the driver replaces himself, it is a new contract for him.</summary>
@@ -119,15 +119,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             // If the request was sent before, the offer is gone and the contract is in force.
             if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
-            throw new Refusal("This driver hasn't accepted your offer.");
+            throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new Refusal("The driver to replace isn't in one of your cars.");
-        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new Refusal("This driver already drives your other car.");
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new RefusedException("The driver to replace isn't in one of your cars.");
+        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
         var row = Row(driver);
         var crew = row.Staff[staff];
         if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
-            throw new Refusal("You don't have enough free staff for this driver's crew.");
+            throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
 
@@ -146,7 +146,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
-        Housekeeping.KeepSeatsFilled(call);
+        CareerUpkeep.KeepSeatsFilled(call);
         var reply = Reply(driver);
         (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, leaving.State.TemporaryTraits);
         return reply;
@@ -166,13 +166,13 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public RenewResult Driver_RenewContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        var contract = driver.State.Contract ?? throw new Refusal("This driver has no contract to renew.");
+        var contract = driver.State.Contract ?? throw new RefusedException("This driver has no contract to renew.");
         if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
-            if (!driver.State.Renew && price == cost) throw new Refusal("This driver wants to negotiate a new contract.");
+            if (!driver.State.Renew && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
@@ -198,9 +198,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
-        if (request.DriverIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
+        if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
-        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new Refusal("This driver already has the experience for his highest level.");
+        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
         var boost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += boost;
@@ -212,7 +212,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     private bool IsFree()
     {
-        if (!TutorialFunctions.IsLed(call) || !call.Player.Has("CurrentTutorialStep")) return false;
+        if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == FreeLevelStep), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
         return now < last && last - now <= FreeStepsBefore;
@@ -224,8 +224,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var overall = Overall(driver);
         var row = call.Content.Balance.LevelRow(overall)!;
         var level = driver.State.Level;
-        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new Refusal("This driver has reached his highest level.");
-        if (driver.State.XP < row.XP[level]) throw new Refusal("This driver needs more experience first.");
+        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
+        if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
         CheckCaps(driver, stats);
@@ -268,14 +268,14 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private static void CheckPoints(int[] points, int sum)
     {
         if (points.Length != 6 || points.Any(value => value < 0 || value > sum) || points.Sum() != sum)
-            throw new Refusal($"Distribute exactly {sum} points.");
+            throw new RefusedException($"Distribute exactly {sum} points.");
     }
 
     private void CheckCaps(Owned<DriverCardState> driver, int[] deltas)
     {
         var data = call.Content.Driver(driver.Item.ItemId)!;
         if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
-            throw new Refusal($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
+            throw new RefusedException($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
     private void RefreshSeat(Owned<DriverCardState> driver)

@@ -22,10 +22,10 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
         Func<EngineCardState, int> level, Action<EngineCardState> raise)
     {
-        if (call.Place.Series < call.Number("EngineDevUnlockRank")) throw new Refusal("You haven't unlocked engine development yet.");
+        if (call.CareerProgress.Series < call.Number("EngineDevUnlockRank")) throw new RefusedException("You haven't unlocked engine development yet.");
         var engine = call.Engine(id);
         var rows = costs(call.Content.Engine(engine.Item.ItemId)!);
-        if (level(engine.State) >= rows.Count) throw new Refusal("This engine can't be improved any further.");
+        if (level(engine.State) >= rows.Count) throw new RefusedException("This engine can't be improved any further.");
         var paid = call.PayMaterials(rows[level(engine.State)].DI);
         raise(engine.State);
         var reply = Finished(engine, type, paid);
@@ -53,12 +53,12 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     {
         var engine = call.Engine(request.CardID);
         var slot = call.Content.Engine(engine.Item.ItemId)!.Traits.IndexOf(request.TraitID);
-        if (slot < 0) throw new Refusal("This engine doesn't have that trait.");
+        if (slot < 0) throw new RefusedException("This engine doesn't have that trait.");
         var paid = false;
         if (!engine.State.UpTraitIdxs.Contains(slot))
         {
             if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) == 0)
-                throw new Refusal("The factory needs the project for engine traits first.");
+                throw new RefusedException("The factory needs the project for engine traits first.");
             paid = call.PayMaterials(call.Content.TraitCost(request.TraitID));
             engine.State.UpTraitIdxs.Add(slot);
         }
@@ -73,12 +73,12 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         var engine = call.Engine(request.ItemId);
         var data = call.Content.Engine(engine.Item.ItemId)!;
         if (request.EngineModeSlot < 0 || request.EngineModeSlot >= data.EngineModes.Length || request.ModeIndexInSlot < 0
-            || request.ModeIndexInSlot >= data.EngineModes[request.EngineModeSlot].Ids.Length) throw new Refusal("This engine doesn't have that mode.");
+            || request.ModeIndexInSlot >= data.EngineModes[request.EngineModeSlot].Ids.Length) throw new RefusedException("This engine doesn't have that mode.");
         var paid = false;
         if (!IsOpen(engine.State, request.EngineModeSlot, request.ModeIndexInSlot))
         {
             if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0)
-                throw new Refusal("The factory needs the project for engine modes first.");
+                throw new RefusedException("The factory needs the project for engine modes first.");
             paid = call.PayMaterials(data.EMCost[request.EngineModeSlot].DI);
             while (engine.State.ModesUnlocked.Count <= request.EngineModeSlot) engine.State.ModesUnlocked.Add([]);
             (engine.State.ModesUnlocked[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
@@ -119,14 +119,14 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     {
         var engine = call.Engine(id);
         var slots = call.Content.Engine(engine.Item.ItemId)!.EngineModes.Length;
-        if (car is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
+        if (car is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var chosen = engine.State.ModeChoices(car);
         while (chosen.Count < slots) chosen.Add(0);
         foreach (var (slot, mode) in modes)
         {
-            if (slot < 0 || slot >= slots) throw new Refusal("This engine doesn't have that mode.");
+            if (slot < 0 || slot >= slots) throw new RefusedException("This engine doesn't have that mode.");
             if (mode is not { } wanted) continue;
-            if (!IsOpen(engine.State, slot, wanted)) throw new Refusal("You haven't unlocked this engine mode yet.");
+            if (!IsOpen(engine.State, slot, wanted)) throw new RefusedException("You haven't unlocked this engine mode yet.");
             chosen[slot] = wanted;
         }
         TeamFunctions.RefreshDeck(call);

@@ -59,7 +59,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     {
         var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
             ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
-        if (team == null) throw new Refusal("This team isn't part of the event.");
+        if (team == null) throw new RefusedException("This team isn't part of the event.");
         call.Player.Set(LiveryKey, team.liveryID);
         return Lend(call, team);
     }
@@ -83,7 +83,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     {
         if (!held.hasTeamSelect) call.Player.Remove(TeamKey);
         else if (held.teamIds.Contains(call.Player.GetNumber(LiveryKey)) && ChosenTeam(call) is { } team) Lend(call, team);
-        else throw new Refusal("Choose a team first.");
+        else throw new RefusedException("Choose a team first.");
     }
 
     private static EventSelectTeamData? ChosenTeam(ServerCall call) => Array.Find(call.Content.Events.EventsTeamsData, team => team.liveryID == call.Player.GetNumber(LiveryKey));
@@ -164,7 +164,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         var bracket = BoardPlaces.BracketOf(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return won;
         won.Bracket = bracket.bracketType;
-        call.Win(won, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.LookOf(item.type)!.Value, item.value)));
+        call.GiveOrCompensate(won, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.LookOf(item.type)!.Value, item.value)));
         return won;
     }
 }

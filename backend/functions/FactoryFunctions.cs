@@ -17,26 +17,26 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public static void CheckOpen(ServerCall call)
     {
-        if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("You haven't unlocked the factory yet.");
+        if (call.CareerProgress.Series < call.Number("StaffUnlockTier")) throw new RefusedException("You haven't unlocked the factory yet.");
     }
 
     /// <summary>Stores who a new team's first engineer is; the game has made him up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsNobodyYet: true } engineer)
-            engineer.profileData = StaffFunctions.Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData));
+            engineer.profileData = StaffFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
         return Reply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var built = Housekeeping.FinishWork(call);
+        var built = CareerUpkeep.FinishWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading) return Reply(call, built: built);
         var rows = call.Content.Headquarters.levelData;
-        if (headquarters.HQLevel >= rows.Length) throw new Refusal("The factory has reached its highest level.");
-        if (rows[headquarters.HQLevel].UnlocksAtTier > call.Place.Series)
-            throw new Refusal("This level unlocks in a later tier.");
+        if (headquarters.HQLevel >= rows.Length) throw new RefusedException("The factory has reached its highest level.");
+        if (rows[headquarters.HQLevel].UnlocksAtTier > call.CareerProgress.Series)
+            throw new RefusedException("This level unlocks in a later tier.");
 
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
@@ -53,7 +53,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
             headquarters.UpgradeTime = RushRules.GetNewEnd(headquarters.UpgradeTime, call.NowMs);
         }
-        return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
+        return Reply(call, tokens: true, built: CareerUpkeep.FinishWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
@@ -62,7 +62,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
-            throw new Refusal("The factory has no room for more staff.");
+            throw new RefusedException("The factory has no room for more staff.");
         var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
@@ -73,11 +73,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// <summary>Finishes what is due, and takes in new applicants when the game brings some and their time has come.</summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var built = Housekeeping.FinishWork(call);
+        var built = CareerUpkeep.FinishWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
-            var profiles = Wish.Read<EngineerCreationData[]>(request.EngineerCreationData);
+            var profiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
             headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlots(call.Bonuses)).Select(profile => StaffFunctions.Applicant(call, StaffFunctions.Profile(profile)))];
             headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
@@ -88,19 +88,19 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var built = Housekeeping.FinishWork(call);
+        var built = CareerUpkeep.FinishWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
         CheckOpen(call);
-        if (headquarters.ProjectInProgress != null) throw new Refusal("One project at a time.");
+        if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
-            ?? throw new Refusal("There is no such project.");
-        if (project.hqLvl > headquarters.HQLevel) throw new Refusal("The factory's level is too low for this project.");
+            ?? throw new RefusedException("There is no such project.");
+        if (project.hqLvl > headquarters.HQLevel) throw new RefusedException("The factory's level is too low for this project.");
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
-            throw new Refusal("Finish the project that leads to this one first.");
+            throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.Bonuses.GetProjectStaffCost(project.staff);
-        if (staff > FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
+        if (staff > FreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()
@@ -119,7 +119,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = RushRules.GetNewEnd(project.EndTime, call.NowMs);
         }
-        return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
+        return Reply(call, tokens: true, built: CareerUpkeep.FinishWork(call));
     }
 
     // ---- materials ----
@@ -134,11 +134,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// <summary>One of today's offers, once a day each.</summary>
     public PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request)
     {
-        var championship = call.Content.Championship(call.Place.Championship)?.IDString ?? "";
+        var championship = call.Content.Championship(call.CareerProgress.Championship)?.IDString ?? "";
         var offers = call.Server.TitleData.MaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
         var offered = false;
         for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
-        if (!offered) throw new Refusal("That isn't on offer today.");
+        if (!offered) throw new RefusedException("That isn't on offer today.");
 
         if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
         {

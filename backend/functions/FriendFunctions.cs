@@ -12,11 +12,11 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
-    public List<FriendData> Friends_GetFriendsData() => [.. MatchDesk.FriendsOf(call.Player)
+    public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.FriendsOf(call.Player)
         .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
-            Series = friend.Place.Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
+            Series = friend.CareerProgress.Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
             Cosmetics = friend.Looks,
         })];
 
@@ -30,8 +30,8 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Only friends can be invited, and only into the room in which the player is.</summary>
     public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
-        if (request.groupUniqueCode.Length == 0 || MatchDesk.RoomOf(call.Player) != request.groupUniqueCode) throw new Refusal("You aren't in a room with that code.");
-        if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new Refusal("Only friends can be invited.");
+        if (request.groupUniqueCode.Length == 0 || MatchBackend.RoomOf(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
+        if (!MatchBackend.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<Invitation>>(InvitationsKey);
@@ -47,7 +47,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (!call.Player.Has(InvitationsKey)) return [];
         var (invitations, open) = (call.Player.Get<List<Invitation>>(InvitationsKey), new List<PWFInviteData>());
         foreach (var invitation in invitations.ToArray())
-            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchDesk.RoomOf(sender) == invitation.Code)
+            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.RoomOf(sender) == invitation.Code)
                 open.Add(new()
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = call.Server.GameVersion, SenderPlayfabID = sender.Id,
@@ -61,7 +61,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Stores whose link brought the player to the game. One friend only, and only while the team is new.</summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
-        if (call.Place.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
+        if (call.CareerProgress.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
             || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
         call.Player.Set(ReferrerKey, request.playerID);
     }
@@ -93,7 +93,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         var pay = new ReferralPay { Friends = [.. brought] };
         brought.Clear();
         var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
-        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.Win(reward.rewards))];
+        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GiveOrCompensate(reward.rewards))];
         return pay;
     }
 

@@ -7,8 +7,8 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
 {
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
-        if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("Choose one of the two options.");
-        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
+        if (request.ChoiceIndex is not (0 or 1)) throw new RefusedException("Choose one of the two options.");
+        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
         if (call.Player.Statistics[PlayerStatistics.VoteForA] + call.Player.Statistics[PlayerStatistics.VoteForB] > 0) return;
         var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteForA : PlayerStatistics.VoteForB;
         call.Player.Statistics.Set(option, 1);
@@ -20,10 +20,10 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     {
         if (request.StratId is { } id)
         {
-            if (call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
-            if (call.Player.OwnEngine == null) throw new Refusal("Only the top tier bans strategies.");
+            if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
+            if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
             var made = GoverningBody.Picks(call.Session, call.Week + 1);
-            if (made.Count >= GoverningBody.MostPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new Refusal("No more strategies can be banned for next week.");
+            if (made.Count >= GoverningBody.MostPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.Bans, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
@@ -42,7 +42,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     /// <summary>The schedule follows the clock; to see another week, move that.</summary>
     public void GMA_TICK()
     {
-        if (!call.Server.Development) throw new Refusal("This only works on a test server.");
+        if (!call.Server.Development) throw new RefusedException("This only works on a test server.");
     }
 
     public void GMA_VALIDATE_T7() => GMA_TICK();

@@ -33,7 +33,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     /// <summary>A group that the player is in. If he isn't, the call is refused.</summary>
     private Kept Own(string id) =>
-        Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new Refusal("You are not in that group.");
+        Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
     private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
 
@@ -45,7 +45,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestGroup request)
     {
-        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new Refusal("You are not in that group.");
+        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
@@ -62,7 +62,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public Group Groups_CreateGroup(RequestCreateGroup request)
     {
-        if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
+        if (Find(call, GroupOf(call.Player)) != null) throw new RefusedException("You are in a group already.");
         var id = $"{call.Player.Id}-{call.NowMs}";
         var group = new GroupWithRoles
         {
@@ -78,7 +78,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     public void Groups_InviteToGroup(RequestGroupMember request)
     {
         Own(request.GroupId);
-        if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new Refusal("Only friends can be invited.");
+        if (!MatchBackend.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<string>>(InvitationsKey);
@@ -90,10 +90,10 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public void Groups_AcceptGroupInvitation(RequestGroup request)
     {
-        if (!IsInvited(request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
-        if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
-        var group = Find(call, request.GroupId) ?? throw new Refusal("This group doesn't exist any more.");
-        if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new Refusal("That group is full.");
+        if (!IsInvited(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
+        if (Find(call, GroupOf(call.Player)) != null) throw new RefusedException("You are in a group already.");
+        var group = Find(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
+        if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new RefusedException("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
         call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
         call.Player.Set(MemberKey, request.GroupId);
@@ -103,11 +103,11 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     public void Groups_ChangeMemberRole(RequestGroupRole request)
     {
         var group = Own(request.GroupId);
-        if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new Refusal("Only an administrator can do that.");
-        if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new Refusal("There is no such role.");
-        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new Refusal("This player doesn't have that role in the group.");
+        if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new RefusedException("Only an administrator can do that.");
+        if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new RefusedException("There is no such role.");
+        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new RefusedException("This player doesn't have that role in the group.");
         member.RoleId = request.DestinationRoleId;
-        if (!group.HasAdmin) throw new Refusal("The group needs at least one administrator.");
+        if (!group.HasAdmin) throw new RefusedException("The group needs at least one administrator.");
         Save(group);
     }
 

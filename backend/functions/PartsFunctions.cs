@@ -15,11 +15,11 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         };
 
     private static PartType Type(int part) =>
-        part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
+        part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new RefusedException("There is no such part.");
 
     /// <summary>The type of a part whose department is open to the team. If it isn't, the call is refused.</summary>
-    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
-        : throw new Refusal("This department unlocks in a later tier.");
+    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.CareerProgress.Series) ? (PartType)part
+        : throw new RefusedException("This department unlocks in a later tier.");
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
@@ -48,12 +48,12 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         // The department is busy, perhaps with this very request, which was sent again.
         if (call.Parts.Building[(int)type] != null) return Reply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
-            throw new Refusal("Nothing can be built without a race engineer.");
+            throw new RefusedException("Nothing can be built without a race engineer.");
 
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
-        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("You don't have enough free staff.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
@@ -68,7 +68,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     {
         Adverts.Refuse(request.WatchAd);
         var type = Type(request.PartId);
-        var building = call.Parts.Building[(int)type] ?? throw new Refusal("Nothing is being built there.");
+        var building = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (building.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
@@ -80,14 +80,14 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
     {
         var type = Open(request.PartId);
-        if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("Choose between 1 and 25 levels.");
+        if (request.NumberOfLevels is < 1 or > 25) throw new RefusedException("Choose between 1 and 25 levels.");
         var department = call.Parts.PartBuilder[(int)type];
         var price = new int[9];
         for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
         {
-            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new Refusal("This department has reached its highest level.");
-            if (!call.Place.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
-                throw new Refusal("You haven't unlocked this level yet.");
+            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new RefusedException("This department has reached its highest level.");
+            if (!call.CareerProgress.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
+                throw new RefusedException("You haven't unlocked this level yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
         }
         var paid = call.PayMaterials(price);
@@ -100,7 +100,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     {
         var type = Type((int)wanted.PT);
         var building = call.Parts.Building[(int)type];
-        if (building == null || !call.HasCome(building.EndTime)) throw new Refusal("This part isn't finished yet.");
+        if (building == null || !call.IsDue(building.EndTime)) throw new RefusedException("This part isn't finished yet.");
         call.Parts.Building[(int)type] = null;
         call.Player.Statistics.Add("PartsBuilt", 1);
         return building.Part;
@@ -108,7 +108,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_FitPart(RequestFitPart request)
     {
-        if (request.CarIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
+        if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part = TakeBuilt(request.Part);
         var type = (int)part.partType;
         if (request.SwapParts) Swap(type);
@@ -153,9 +153,9 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
         if (call.Player.GetFlag(ImprovedKey)) return Reply();
-        if (request.CarIndex is not (0 or 1)) throw new Refusal("Choose car 1 or car 2.");
+        if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
-        var engineer = call.Headquarters.Engineer ?? throw new Refusal("You have no race engineer.");
+        var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (request.IsPerformance)
             part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);

@@ -11,19 +11,19 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // If the result was sent before, its ticket has been used, or the player has already paid for his next race.
-        if (ticket.Seed == 0 || RaceEntryFunctions.IsLate(call)) return;
+        if (ticket.Seed == 0 || RaceEntryFunctions.IsStale(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
-            throw new Refusal("The match server decides this race.");
+            throw new RefusedException("The match server decides this race.");
         RaceEntryFunctions.CheckPaid(call, ticket.Mode);
 
-        var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;
+        var results = RequestReader.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
         var grid = results.SelectMany(team => new int[] { team.Q1, team.Q2 }).Order();
         var full = Enumerable.Range(1, 2 * results.Length);
         if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full))
-            throw new Refusal("This isn't a valid race result.");
+            throw new RefusedException("This isn't a valid race result.");
 
-        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("Your team isn't in this race result.");
+        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new RefusedException("Your team isn't in this race result.");
         Accept(call, ticket, OutcomeOf(own, results));
         RaceEntryFunctions.NoteDriven(call, ticket);
         UseUp();
@@ -49,14 +49,14 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
     {
-        if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("This result is only for trial races.");
+        if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionship) throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
-            throw new Refusal("This isn't a valid race result.");
+            throw new RefusedException("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // It pays once for each race that was started.
         if (ticket.Seed == 0) return;
-        (ticket.Championship, ticket.Mode) = (call.Place.Championship, GameModes.Championship);
+        (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
         Accept(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
@@ -92,7 +92,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     private static RaceResultState StateOf(PlayerRecord player)
     {
         var state = RaceSettlement.StateOf(player);
-        var isRacing = player.Has(MatchDesk.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
+        var isRacing = player.Has(MatchBackend.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
@@ -123,14 +123,14 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>Gives the race up. The entry fee isn't returned. If the race counts, contracts and cool-downs get one race shorter.</summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsLate(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsStale(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
 
     /// <returns>What the race has changed; null if it didn't count.</returns>
     public PostRaceTicksResult? GiveUp()
     {
         PaidFee fee;
         RaceTicket ticket;
-        if (MatchDesk.Leave(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
+        if (MatchBackend.Leave(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));

@@ -37,7 +37,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        if (!HasDrivers(call, mode)) throw new Refusal("One of your drivers has no contract.");
+        if (!HasDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
         result.UsingBannedStrats = !EventFunctions.LendsTeam(call, mode) && TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
@@ -49,7 +49,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = GiveBack();
         var fee = FeeFor(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.Place.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -58,36 +58,36 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         return WithBalances(result);
     }
 
-    /// <exception cref="Refusal">That race isn't open to the player now.</exception>
+    /// <exception cref="RefusedException">That race isn't open to the player now.</exception>
     private PaidFee FeeFor(GameModes mode)
     {
         switch (mode)
         {
             case GameModes.Championship:
                 // After a promotion into a new series, the old class is over: its cars would be measured by those of the new series.
-                if (!call.Place.HasJoinedSeries || call.Content.Championship(call.Place.Championship) is not { } championship) throw new Refusal("Join a championship first.");
+                if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship) throw new RefusedException("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
-            case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("You haven't unlocked exhibition races yet.");
+            case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"): throw new RefusedException("You haven't unlocked exhibition races yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
-            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new();
-            case GameModes.Event when call.Place.Series < EventClock.FirstSeries: throw new Refusal("You haven't unlocked events yet.");
+            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
+            case GameModes.Event when call.CareerProgress.Series < EventClock.FirstSeries: throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event at the moment.");
+                var held = EventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
                 if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
-                    throw new Refusal("Today's last race of the event has already begun.");
+                    throw new RefusedException("Today's last race of the event has already begun.");
                 EventFunctions.CheckTeam(call, held);
                 return new() { MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
-            default: throw new Refusal("This kind of race has no entry fee.");
+            default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchDesk.MatchKey) ? player.Get<PlayerMatch>(MatchDesk.MatchKey).Fee : null;
+    public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.MatchKey) ? player.Get<PlayerMatch>(MatchBackend.MatchKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection, it may only arrive when the player has paid for the next one.
     /// </summary>
-    public static bool IsLate(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
+    public static bool IsStale(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. The empty fee that a cancelled race of friends leaves doesn't count.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
@@ -106,7 +106,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
     public static void CheckPaid(ServerCall call, GameModes mode)
     {
-        if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");
+        if (!HasPaid(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
     }
 
     /// <summary>Whether both drivers have a contract. Where an event lends the drivers, they needn't.</summary>
@@ -137,12 +137,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// </summary>
     public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + ShortestRace(call, ticket.Championship);
 
-    private int SecondsLeft() => (int)Math.Max(0, (DrivenUntil(call) - ShortestRace(call, call.Place.Championship) - call.NowMs + 999) / 1000);
+    private int SecondsLeft() => (int)Math.Max(0, (DrivenUntil(call) - ShortestRace(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.Forget(call);
-        if (!IsLate(call))
+        if (!IsStale(call))
         {
             GiveBack();
             call.Player.Remove(TicketKey);
@@ -154,7 +154,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether there is a fee to pay back. Games take that as a sign that
     /// their match is gone, so while one is running, an older fee has to wait.
     /// </summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsLate(call);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsStale(call);
 
     private bool GiveBack()
     {
@@ -177,15 +177,15 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// <summary>Sent when the fee is paid and again when a race of this device starts; both times it is the same race.</summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
-        if (IsLate(call)) return;
-        var place = call.Place;
+        if (IsStale(call)) return;
+        var place = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
         var trial = place.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
         if (!trial && mode != GameModes.PlayWithFriends) CheckPaid(call, mode);
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
-        if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
+        if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new Refusal("You haven't reached this race yet.");
+        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {
@@ -198,7 +198,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
             return;
         // A promotion in between makes races dearer.
-        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new Refusal("The entry fee was paid for another class.");
+        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,

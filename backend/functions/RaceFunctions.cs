@@ -10,7 +10,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 
     private static void CheckTeams(int count)
     {
-        if (count is < 1 or > MaxTeams) throw new Refusal($"A race needs between 1 and {MaxTeams} teams.");
+        if (count is < 1 or > MaxTeams) throw new RefusedException($"A race needs between 1 and {MaxTeams} teams.");
     }
 
     /// <summary>
@@ -25,8 +25,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             var team = Teams.Of(call, id);
             return new PrepareTeamData
             {
-                PlayFabId = id, SkillLevel = (short)Teams.Skill(id), Car1QPower = team.GetQualifyingPower(0, call.Place.Series),
-                Car2QPower = team.GetQualifyingPower(1, call.Place.Series),
+                PlayFabId = id, SkillLevel = (short)Teams.Skill(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
+                Car2QPower = team.GetQualifyingPower(1, call.CareerProgress.Series),
             };
         }).ToList();
 
@@ -38,7 +38,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         }
         if (call.Player.Has(RaceEntryFunctions.TicketKey))
             call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
-                SponsorTarget.Of(teams, call.Player.Id, call.Content.Championship(call.Place.Championship)?.SponsorObjectiveOffset ?? 0);
+                SponsorTarget.Of(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
 
@@ -47,7 +47,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     {
         CheckTeams(request.players.Count);
         var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.CareerProgress.Series, race))];
     }
 
     /// <summary>
@@ -69,11 +69,11 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     {
         CheckTeams(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1);
+        var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
             var team = Teams.Of(call, entry.playfabID);
-            return (entry, new[] { team.GetQualifyingPower(0, call.Place.Series), team.GetQualifyingPower(1, call.Place.Series) });
+            return (entry, new[] { team.GetQualifyingPower(0, call.CareerProgress.Series), team.GetQualifyingPower(1, call.CareerProgress.Series) });
         }));
     }
 
@@ -114,7 +114,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeams(request.PlayFabIds.Count);
-        var settled = call.Player.Get<List<OpponentData>>(MatchDesk.TeamsKey);
+        var settled = call.Player.Get<List<OpponentData>>(MatchBackend.TeamsKey);
         return request.PlayFabIds.ConvertAll(id => settled.Find(team => team.PlayFabId == id)
             ?? Teams.Introduce(call.Content, id, Teams.Of(call, id), call.Series, ComputerTeams.TryParse(id, out _, out _) ? null : call.Find(id)));
     }

@@ -8,18 +8,18 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public RetentionFreeClaimResponse Retention_ClaimFreeReward()
     {
         var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
-        var series = $"{call.Place.Series}";
+        var series = $"{call.CareerProgress.Series}";
         var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-        if (!call.HasCome(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
+        if (!call.IsDue(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
-        Housekeeping.Rescue(call);
+        CareerUpkeep.Rescue(call);
         var reply = new RetentionFreeClaimResponse
         {
-            claimed = true, rewards = call.Win(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
+            claimed = true, rewards = call.GiveOrCompensate(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
             WillRenew = [.. call.Deck.Drivers.Select(seat => seat.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
-            (call.Place.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
+            (call.CareerProgress.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
         reply.nextCollectTimeUTCMS = record.nextCollectTimeUTCMS;
         return reply;
     }
@@ -30,7 +30,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
         if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
         call.Player.Set("FBLinked", true);
-        return new() { claimed = true, rewards = call.Win(offered.rewards) };
+        return new() { claimed = true, rewards = call.GiveOrCompensate(offered.rewards) };
     }
 
     // ---- the calendar of seven days ----
@@ -80,7 +80,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         };
         if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && Present(calendar.Index, request.path) is { } today)
         {
-            reply.reward = call.Win(today);
+            reply.reward = call.GiveOrCompensate(today);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
@@ -89,7 +89,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && Present(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
-            reply.reward = call.Win(present);
+            reply.reward = call.GiveOrCompensate(present);
             reply.claimed = true;
             calendar.AdIndex++;
         }
@@ -99,7 +99,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
-        if (!call.Server.Development) throw new Refusal("This only works on a test server.");
+        if (!call.Server.Development) throw new RefusedException("This only works on a test server.");
         Calendar().LastDay--;
         return DailyLogin_CheckStatus();
     }

@@ -15,7 +15,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var pass = call.Day / TitleData.PassDays;
         if (progress.seasonPassID == pass) return progress;
         if (progress.seasonPassID < pass) Settle(call, progress);
-        call.Player.Set(key, Shelf.Change(call.Player, key, progress.seasonPassID, progress, pass) ?? new() { seasonPassID = pass });
+        call.Player.Set(key, PeriodStore.Change(call.Player, key, progress.seasonPassID, progress, pass) ?? new() { seasonPassID = pass });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
@@ -63,8 +63,8 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 
     private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
     {
-        var championshipClass = (int)(call.Content.Championship(call.Place.Championship)?.Class ?? 0);
-        return SeasonPassRules.For(rewards, call.Place.Series, championshipClass)?.reward is { } reward ? call.Win(reward) : null;
+        var championshipClass = (int)(call.Content.Championship(call.CareerProgress.Championship)?.Class ?? 0);
+        return SeasonPassRules.For(rewards, call.CareerProgress.Series, championshipClass)?.reward is { } reward ? call.GiveOrCompensate(reward) : null;
     }
 
     public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)

@@ -12,9 +12,9 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
     /// <summary>Two offers of the tier; they stay until one is signed.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
-        if (call.Place.Series < call.Number("SponsorsUnlockTier")) throw new Refusal("You haven't unlocked sponsors yet.");
+        if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier")) throw new RefusedException("You haven't unlocked sponsors yet.");
         var sponsor = call.Sponsor;
-        if (sponsor.state != SponsorState.Choosing) throw new Refusal("There are no sponsors to choose from at the moment.");
+        if (sponsor.state != SponsorState.Choosing) throw new RefusedException("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
             // One of the offers that pay the most money, and one of those that pay the most tokens, but never two from the same company.
@@ -25,7 +25,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         return new() { A = Objective(sponsor.optionA), B = Objective(sponsor.optionB) };
 
         List<SponsorObjective> Best(Func<SponsorSeriesData, int> pay) => [.. call.Content.Sponsors.Objectives.Where(objective => objective.tier == sponsor.tier)
-            .GroupBy(objective => pay(objective.GetSeriesReward(call.Place.Series))).MaxBy(group => group.Key)!];
+            .GroupBy(objective => pay(objective.GetSeriesReward(call.CareerProgress.Series))).MaxBy(group => group.Key)!];
     }
 
     private SponsorObjective Objective(int id) =>
@@ -35,8 +35,8 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
     {
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress) return sponsor;
-        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new Refusal("There is no sponsor offer to sign at the moment.");
-        var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.Place.Series] / 60.0;
+        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new RefusedException("There is no sponsor offer to sign at the moment.");
+        var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.CareerProgress.Series] / 60.0;
         (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
             (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs,
                 call.InMinutes(minutes), false);
@@ -49,8 +49,8 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
-            if (!sponsor.raceComplete || !call.HasCome(sponsor.endTime)) throw new Refusal("The sponsor's contract is still running.");
-            var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
+            if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime)) throw new RefusedException("The sponsor's contract is still running.");
+            var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
             call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.Bonuses));
             call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.Bonuses));
             if (sponsor.tier + 1 < call.Bonuses.GetSponsorTiers()) Open(sponsor, sponsor.tier + 1);

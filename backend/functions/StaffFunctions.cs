@@ -23,7 +23,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     public static Engineer Applicant(ServerCall call, EngineerCreationData profile)
     {
-        var championship = call.Content.Championship(call.Place.Championship)
+        var championship = call.Content.Championship(call.CareerProgress.Championship)
             ?? call.Content.Championship(call.Series.Championships[0])!;
         var better = call.Bonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
         var rating = Math.Clamp(call.Random.Between(championship.EngineerMin, championship.EngineerMax) + better, 40, 100);
@@ -37,7 +37,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         var bonus = call.Content.Engineers.bonuses[call.Random.Weighted([.. call.Content.Engineers.bonuses
             .Select(entry => entry.weight ?? 1)])];
         var middle = (championship.EngineerMin + championship.EngineerMax) / 2.0;
-        var fee = 0.8 * call.Content.WinAt(call.Place) * (1 + (rating - middle) / 20) * (1 + bonus.extraCost / 100.0);
+        var fee = 0.8 * call.Content.WinAt(call.CareerProgress) * (1 + (rating - middle) / 20) * (1 + bonus.extraCost / 100.0);
         return new()
         {
             profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
@@ -54,7 +54,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         // A project may have added a slot since these applicants came.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
             Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
-        if (slot < 0 || slot >= headquarters.Applicants.Length) throw new Refusal("There is no such applicant.");
+        if (slot < 0 || slot >= headquarters.Applicants.Length) throw new RefusedException("There is no such applicant.");
         return headquarters.Applicants[slot] is { } applicant && (name == null || applicant.profileData.Name == name) ? applicant : null;
     }
 
@@ -66,7 +66,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         call.Headquarters.Engineer = applicant;
         applicant.contractRaces = call.Bonuses.GetEngineerContractRaces();
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
-        Housekeeping.RefreshBonuses(call);
+        CareerUpkeep.RefreshBonuses(call);
         return FactoryFunctions.Reply(call);
     }
 
@@ -81,18 +81,18 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         if (Slot(request.ApplicantSlot) != null) return FactoryFunctions.Reply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
         call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
-            Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData)));
+            Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData)));
         return FactoryFunctions.Reply(call);
     }
 
     public HeadquartersResponse Engineer_RenewEngineer()
     {
-        var engineer = call.Headquarters.Engineer ?? throw new Refusal("You have no race engineer.");
+        var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (engineer.contractRaces < 2)
         {
             call.Player.Pay(CurrencyType.Money, engineer.signOnFee);
             engineer.contractRaces = call.Bonuses.GetEngineerContractRaces();
-            Housekeeping.RefreshBonuses(call);
+            CareerUpkeep.RefreshBonuses(call);
         }
         return FactoryFunctions.Reply(call);
     }

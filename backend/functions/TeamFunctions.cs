@@ -9,29 +9,29 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public void Team_SubmitTeam(RequestSubmitTeam request)
     {
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
-            throw new Refusal("Each car needs a driver, a strategy and an engine.");
-        if (request.Drivers[0] == request.Drivers[1]) throw new Refusal("One driver can't drive both cars.");
+            throw new RefusedException("Each car needs a driver, a strategy and an engine.");
+        if (request.Drivers[0] == request.Drivers[1]) throw new RefusedException("One driver can't drive both cars.");
         HashSet<string>? banned = null;
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
-            if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new Refusal("That card isn't yours.");
+            if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new RefusedException("That card isn't yours.");
             // Cards that are on the cars may stay, whatever has become of them. They are checked again before a race.
             if (IsOnCar(call.Deck, id)) continue;
             // Drivers only get into a car by signing a contract.
-            if (card is DriverBalanceData) throw new Refusal("This driver has no contract with you.");
-            if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("You haven't unlocked this card yet.");
+            if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
+            if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Races of friends allow banned strategies. For any other race, the fee can't
             // be paid while one is on a car, and once it is paid, none can be put there.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
-                throw new Refusal("That strategy is banned this week.");
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.CareerProgress.Series)).Contains(id))
+                throw new RefusedException("That strategy is banned this week.");
         }
-        if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new Refusal("That isn't a strategy.");
+        if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
     public static bool HasBannedStrategy(ServerCall call)
     {
-        var banned = GoverningBody.Banned(call, call.Place.Series);
+        var banned = GoverningBody.Banned(call, call.CareerProgress.Series);
         return call.Deck.Strategies.Any(card => banned.Contains(card.ItemId));
     }
 
@@ -84,8 +84,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         {
             RaceStats = new()
             {
-                Q1 = team.GetQualifyingPower(0, call.Place.Series),
-                Q2 = team.GetQualifyingPower(1, call.Place.Series)
+                Q1 = team.GetQualifyingPower(0, call.CareerProgress.Series),
+                Q2 = team.GetQualifyingPower(1, call.CareerProgress.Series)
             }
         };
     }

@@ -22,7 +22,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const string RecordKey = "TournamentData";
     private static TournamentPlayerData Record(PlayerRecord player) => player.Get<TournamentPlayerData>(RecordKey);
     private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> Aside(PlayerRecord player) =>
-        Shelf.On<Dictionary<string, List<TournamentRaceResult>>>(player, RecordKey);
+        PeriodStore.On<Dictionary<string, List<TournamentRaceResult>>>(player, RecordKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster")[id];
 
@@ -32,7 +32,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     public static string? Obstacle(ServerCall call)
     {
         var now = TournamentClock.At(call.Now);
-        if (call.Place.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
+        if (call.CareerProgress.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raced = ResultsIn(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
         if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
@@ -73,7 +73,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var record = Record(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = Shelf.Change(call.Player, RecordKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = PeriodStore.Change(call.Player, RecordKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = ResultsIn(call.Player, race.Tournament);
@@ -153,7 +153,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         {
             var (type, value) = (rewards.types[i], rewards.values[i]);
             if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
-            else call.Win(new GlobalPlayerReward
+            else call.GiveOrCompensate(new GlobalPlayerReward
             {
                 rewardValue = value, rewardType = type switch
                 {
@@ -197,6 +197,6 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"),
             entry => wanted(entry) && shown.Contains(entry.id))
-            ?? throw new Refusal("This isn't in the tournament shop at the moment.");
+            ?? throw new RefusedException("This isn't in the tournament shop at the moment.");
     }
 }

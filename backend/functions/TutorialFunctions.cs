@@ -9,13 +9,13 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     /// Whether the player is still in the guided first steps. They end with his
     /// first race in a championship, however long his game puts off the last step.
     /// </summary>
-    public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
+    public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
     /// <summary>
     /// Whether a new team is about to sign its first driver, who accepts any
     /// offer. New terms for the drivers with whom it was founded don't count.
     /// </summary>
-    public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Place.Series == 0
+    public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);
 
     /// <summary>A step pays once, and the way leads only forwards.</summary>
@@ -23,7 +23,7 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     {
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
-        if (index < 0 || !steps[index].isCheckpoint) throw new Refusal("This tutorial step can't be saved.");
+        if (index < 0 || !steps[index].isCheckpoint) throw new RefusedException("This tutorial step can't be saved.");
         var before = call.Player.Has("CurrentTutorialStep")
             ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
         var result = new TutorialSeenResponse { Success = true };

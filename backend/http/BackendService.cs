@@ -74,15 +74,15 @@ public sealed class BackendService : IDisposable
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
-    private readonly SharedPace _ofPlayers, _ofStrangers;
-    private readonly CallPace[] _newAccounts;
-    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
+    private readonly AddressRateLimiter _ofPlayers, _ofStrangers;
+    private readonly CallQuota[] _newAccounts;
+    private readonly CallQuota _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// How many calls are worked on at once for each player, for each address, and in total. More would only wait
     /// for each other, each with a thread of its own: a player's calls for his record, all together for the machine.
     /// </summary>
-    private readonly Turns _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
+    private readonly ConcurrencyLimiter _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _look = new();
     private Task<bool> _health = Task.FromResult(true);
@@ -123,11 +123,11 @@ public sealed class BackendService : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private SharedPace Pace() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
+    private AddressRateLimiter Pace() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
 
     private void Configure(KestrelServerOptions kestrel)
     {
-        var connections = new ConnectionCount(_options.ConnectionsPerAddress);
+        var connections = new ConnectionLimiter(_options.ConnectionsPerAddress);
         kestrel.AddServerHeader = false;
         kestrel.Limits.MaxRequestBodySize = MaxRequestBytes;
         kestrel.Limits.MaxConcurrentConnections = MaxConnections;
@@ -151,7 +151,7 @@ public sealed class BackendService : IDisposable
     {
         try
         {
-            var from = $"{Household.Of(context.Connection.RemoteIpAddress)}";
+            var from = $"{AddressGroup.Of(context.Connection.RemoteIpAddress)}";
             if (context.Request.Method == "GET")
             {
                 await Show(context, from);
@@ -216,9 +216,9 @@ public sealed class BackendService : IDisposable
         {
             wish = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, gone) ?? throw new JsonException();
             // The deserialiser checks single values, but not the entries of lists.
-            Wish.Check(wish);
+            RequestReader.Check(wish);
         }
-        catch (Exception error) when (error is JsonException or Refusal)
+        catch (Exception error) when (error is JsonException or RefusedException)
         {
             return (400, "{}", null);
         }

@@ -8,7 +8,7 @@ namespace Backend;
 /// <param name="holdsFrames">Whether the game waits for each answer. For fast runs that nobody watches: answers then take no frames, however busy the machine is, and requests stay in order.</param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
-    private readonly HttpCaller _caller = new(address, isPatient: holdsFrames);
+    private readonly ServiceClient _caller = new(address, isPatient: holdsFrames);
     private readonly ConcurrentQueue<Action> _answers = [];
     private volatile bool _reachable = true;
     private long _asked;
@@ -38,7 +38,7 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
         where TReply : class
     {
         Interlocked.Increment(ref _underway);
-        var answer = await _caller.Ask(request, ticket).ConfigureAwait(false);
+        var answer = await _caller.Send(request, ticket).ConfigureAwait(false);
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
         {

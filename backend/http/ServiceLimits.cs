@@ -5,7 +5,7 @@ using Microsoft.AspNetCore.Connections;
 namespace Backend;
 
 /// <summary>Counts what somebody does in a span of time. The next span begins with an empty table, so it never grows.</summary>
-public sealed class CallPace(TimeSpan span, int most)
+public sealed class CallQuota(TimeSpan span, int most)
 {
     private sealed record Window(long Number, ConcurrentDictionary<string, int> Counts);
 
@@ -33,7 +33,7 @@ public sealed class CallPace(TimeSpan span, int most)
 /// of its own that floods, and a thousand accounts get no more calls than their address.
 /// </summary>
 /// <param name="mostOfOne">The limit for one caller, however few calls the others need.</param>
-public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
+public sealed class AddressRateLimiter(TimeProvider clock, int most, int mostOfOne)
 {
     private sealed class House
     {
@@ -67,7 +67,7 @@ public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
 /// Limits how many calls of each caller are worked on at once. Further ones wait,
 /// but don't hold up other callers. A caller without calls takes no memory.
 /// </summary>
-public sealed class Turns(int atOnce)
+public sealed class ConcurrencyLimiter(int atOnce)
 {
     private sealed class Line(int atOnce)
     {
@@ -106,7 +106,7 @@ public sealed class Turns(int atOnce)
 }
 
 /// <summary>The part of an IP address that a household has in common. With IPv6, it has countless addresses, but all of them begin alike.</summary>
-public static class Household
+public static class AddressGroup
 {
     private const int Shared = 8;
 
@@ -121,13 +121,13 @@ public static class Household
 }
 
 /// <summary>Limits the connections from one address, so that nobody takes them all. Further ones are closed at once.</summary>
-public sealed class ConnectionCount(int most)
+public sealed class ConnectionLimiter(int most)
 {
     private readonly ConcurrentDictionary<IPAddress, int> _open = [];
 
     public ConnectionDelegate Admit(ConnectionDelegate next) => async connection =>
     {
-        var from = Household.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
+        var from = AddressGroup.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
             if (_open.AddOrUpdate(from, 1, (_, count) => count + 1) <= most) await next(connection);

@@ -6,10 +6,10 @@ public static class Disk
     private const long Nothing = 1 << 20;
 
     /// <returns>In bytes.</returns>
-    public static long RoomAt(string folder) => new DriveInfo(OperatingSystem.IsWindows() ? Path.GetPathRoot(Path.GetFullPath(folder))! : folder).AvailableFreeSpace;
+    public static long FreeSpaceAt(string folder) => new DriveInfo(OperatingSystem.IsWindows() ? Path.GetPathRoot(Path.GetFullPath(folder))! : folder).AvailableFreeSpace;
 
     public static StorageException Full(Exception reason) =>
         new("The disk is full, so nothing can be saved. Free some space and try again.", Career.BackendErrorCode.StorageFull, reason);
 
-    public static bool IsFull(string folder) => RoomAt(folder) < Nothing;
+    public static bool IsFull(string folder) => FreeSpaceAt(folder) < Nothing;
 }

@@ -46,7 +46,7 @@ public interface ISession
     /// Prepares a query whose result will be needed soon; the returned function gets it. To save a round trip to a database,
     /// it may be sent together with the next query. So whoever changes those rows meanwhile must not rely on the result.
     /// </summary>
-    Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
+    Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>How many statements of this transaction have changed something so far.</summary>
     int Changes { get; }
@@ -58,5 +58,5 @@ public interface ISession
     void Lock(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>
-    void Note(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
+    void SetMeta(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
 }

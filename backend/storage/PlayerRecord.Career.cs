@@ -6,7 +6,7 @@ namespace Backend;
 public sealed partial class PlayerRecord
 {
     /// <summary>His series, his championship, and how far he is in it.</summary>
-    public PlayerChampionshipData Place => Get<PlayerChampionshipData>("ChampionshipData");
+    public PlayerChampionshipData CareerProgress => Get<PlayerChampionshipData>("ChampionshipData");
     public TeamSerialized Deck => Get<TeamSerialized>("Team");
     public PartsData Parts => Get<PartsData>("Parts");
     public HeadquartersData Headquarters => Get<HeadquartersData>("Headquarters");
@@ -16,7 +16,7 @@ public sealed partial class PlayerRecord
     public Dictionary<string, string> Looks => Get<Dictionary<string, string>>("CosmeticSelection");
     public List<DriverCooldownData> Cooldowns => Get<List<DriverCooldownData>>("DriverContractCooldown");
     public StoreData Store => Get<StoreData>("StoreData");
-    public DilemmaState Questions => Get<DilemmaState>("$dilemma");
+    public DilemmaState Dilemmas => Get<DilemmaState>("$dilemma");
 
     /// <summary>The engine that the player builds himself; null if he doesn't yet.</summary>
     public CustomEngine? OwnEngine => Has("CustomEngine") ? Get<CustomEngine>("CustomEngine") : null;

@@ -24,7 +24,7 @@ public sealed partial class PlayerRecord
 
     private readonly record struct ItemRow(string Instance, string Item, string Class, long? Bought, long? Expires, string? Custom);
 
-    private static Func<List<ItemRow>> ReadItems(ISession database, string id) => database.Later(
+    private static Func<List<ItemRow>> ReadItems(ISession database, string id) => database.QueryDeferred(
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
             row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 

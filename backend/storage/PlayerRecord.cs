@@ -68,7 +68,7 @@ public sealed partial class PlayerRecord
     }
 
     private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
-        database.Later("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
+        database.QueryDeferred("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
     public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(Reading,
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
@@ -126,7 +126,7 @@ public sealed partial class PlayerRecord
         }
         catch (System.Text.Json.JsonException error)
         {
-            throw new UnreadableRecord(Id, key, error);
+            throw new UnreadableRecordException(Id, key, error);
         }
     }
 
@@ -170,11 +170,11 @@ public sealed partial class PlayerRecord
     public void Earn(CurrencyType currency, int amount) =>
         this[currency] = (int)Math.Clamp((long)this[currency] + amount, 0, int.MaxValue);
 
-    /// <exception cref="Refusal">There is not enough of it.</exception>
+    /// <exception cref="RefusedException">There is not enough of it.</exception>
     public void Pay(CurrencyType currency, int price)
     {
-        if (price < 0) throw new Refusal("A price can't be negative.");
-        if (this[currency] < price) throw new Refusal($"That costs {price}, and you only have {this[currency]}.");
+        if (price < 0) throw new RefusedException("A price can't be negative.");
+        if (this[currency] < price) throw new RefusedException($"That costs {price}, and you only have {this[currency]}.");
         this[currency] -= price;
         if (currency == CurrencyType.Money && price > 0) Statistics.Add(PlayerStatistics.MoneySpent, price);
     }

@@ -48,8 +48,8 @@ public static class PlayerRepair
     /// </summary>
     public static bool IsWhole(ISession session, string player, string version) =>
         AccountFunctions.IsOfNewerVersion(session, player, version)
-        || session.Query("SELECT key, value FROM data WHERE player = $1", row => StoredRecords.Reads(row.GetString(0), row.GetString(1)), player).All(reads => reads)
+        || session.Query("SELECT key, value FROM data WHERE player = $1", row => RecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(reads => reads)
         && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
-            row => StoredRecords.Reads(typeof(Dictionary<string, string>), row.GetString(0)), player).All(reads => reads)
-        && session.Query("SELECT tags FROM players WHERE id = $1", row => StoredRecords.Reads(typeof(List<string>), row.GetString(0)), player).All(reads => reads);
+            row => RecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(reads => reads)
+        && session.Query("SELECT tags FROM players WHERE id = $1", row => RecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(reads => reads);
 }

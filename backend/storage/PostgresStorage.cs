@@ -125,7 +125,7 @@ public sealed class PostgresStorage : IStorage
     {
         PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
         PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
-            new BackendFailure(BackendErrorCode.InvalidRequest, "This text contains characters that can't be saved."),
+            new BackendException(BackendErrorCode.InvalidRequest, "This text contains characters that can't be saved."),
         PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName
             or PostgresErrorCodes.InsufficientPrivilege =>
             new StorageException($"The database refuses the connection: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
@@ -182,7 +182,7 @@ public sealed class PostgresStorage : IStorage
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var answer = Later("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
+            var answer = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
             return () => answer()[0];
         }
 
@@ -193,9 +193,9 @@ public sealed class PostgresStorage : IStorage
             if (_locked.Add(player)) _waiting.Add((LockPlayer, [player]));
         }
 
-        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => Later(sql, read, values)();
+        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => QueryDeferred(sql, read, values)();
 
-        public Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+        public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
         {
             List<T>? rows = null;
             _questions.Add((sql, values.ToArray(), Take));

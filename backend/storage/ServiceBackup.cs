@@ -23,7 +23,7 @@ public static class ServiceBackup
         var (copy, fresh) = ($"{file}.careers", $"{file}.new");
         try
         {
-            CareerCopies.Copy(source, copy);
+            CareerBackups.Copy(source, copy);
             // Only the owner may read the archive: whoever has the keys can pass for the service.
             using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
@@ -55,8 +55,8 @@ public static class ServiceBackup
         {
             using var door = Close(folder);
             ZipFile.ExtractToDirectory(file, unpacked);
-            if (!CareerCopies.Reads(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers can't be read");
-            CareerCopies.EndLogins(Path.Combine(unpacked, Careers));
+            if (!CareerBackups.IsReadable(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers can't be read");
+            CareerBackups.EndLogins(Path.Combine(unpacked, Careers));
             foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));

@@ -47,7 +47,7 @@ public sealed partial class SqliteStorage
         var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + Mended, false);
         try
         {
-            var copy = CareerCopies.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
+            var copy = CareerBackups.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
             int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
             var careers = File.Exists(_file) ? Salvage(hours) : default;
             // Writes all changes into the file itself. If the disk is full, closing
@@ -128,7 +128,7 @@ public sealed partial class SqliteStorage
     {
         try
         {
-            File.Delete(CareerCopies.NoteOfDamage(_file));
+            File.Delete(CareerBackups.DamageMarker(_file));
             string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
             foreach (var file in all.Skip(1).SkipLast(MostKept - 1)) Delete(file);
         }
@@ -153,7 +153,7 @@ public sealed partial class SqliteStorage
     {
         try
         {
-            using var old = CareerCopies.Open(_file);
+            using var old = CareerBackups.Open(_file);
             return Whole(_ => TakeOver(old, hours));
         }
         catch (SqliteException error) when (!IsFull(error))
@@ -165,7 +165,7 @@ public sealed partial class SqliteStorage
 
     private (int Saved, int Lost) TakeOver(SqliteConnection old, int? hours)
     {
-        if (CareerCopies.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
+        if (CareerBackups.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
         // Reading a table ends at a bad page, so it is read from both ends.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
@@ -206,14 +206,14 @@ public sealed partial class SqliteStorage
         try
         {
             Execute("DELETE FROM players WHERE id = $1", player);
-            Add("players", CareerCopies.Rows(old, "SELECT * FROM players WHERE id = $1", player));
+            Add("players", CareerBackups.Rows(old, "SELECT * FROM players WHERE id = $1", player));
             foreach (var (table, isEssential) in Tables)
             {
                 var columns = table == "items" ? ItemColumns : "*";
                 List<object?[]> rows;
                 try
                 {
-                    rows = CareerCopies.Rows(old, $"SELECT {columns} FROM {table} WHERE player = $1", player);
+                    rows = CareerBackups.Rows(old, $"SELECT {columns} FROM {table} WHERE player = $1", player);
                 }
                 catch (SqliteException) when (!isEssential)
                 {

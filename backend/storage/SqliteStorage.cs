@@ -45,7 +45,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private readonly FileStream _lock;
     private readonly string _file;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
-    private readonly CareerCopies _copies;
+    private readonly CareerBackups _copies;
     private readonly TimeProvider _clock;
     private readonly Action<string> _note;
     private SqliteConnection? _connection;
@@ -114,7 +114,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// Whether the file is empty or missing although there are copies, as
     /// it can be after a power failure. It would pass for a new career.
     /// </summary>
-    private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerCopies.All(Folder).Any();
+    private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerBackups.All(Folder).Any();
 
     /// <returns>Whether the file is sound; else it is closed again.</returns>
     private bool TryOpen(string file)
@@ -122,7 +122,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             Connect(file);
-            if (CareerCopies.IsLarge(file) && !File.Exists(CareerCopies.NoteOfDamage(file)) || IsSound(_connection!))
+            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.DamageMarker(file)) || IsSound(_connection!))
             {
                 Execute(Schema);
                 Whole(_ => Upgrade());
@@ -222,7 +222,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             }
             catch (SqliteException error)
             {
-                if (IsDamage(error) && _copies.MendSoon())
+                if (IsDamage(error) && _copies.ScheduleRepair())
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw Explain(error);
             }
@@ -328,7 +328,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         return rows;
     }
 
-    public Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+    public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
     {
         var kept = values.ToArray();
         return () => Query(sql, read, kept);

@@ -39,7 +39,7 @@ public sealed class App : Component
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mSaveMonitor;
-    private readonly ScreenLight mScreenLight = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
+    private readonly SleepInhibitor mScreenLight = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameOrder => -20;
@@ -136,7 +136,7 @@ public sealed class App : Component
     /// <summary>
     /// The time by which absences are measured. Correcting the machine's clock doesn't change it, but moving the clock in a film does.
     /// </summary>
-    private static TimeSpan Passed => MachineTime.Now + Services.Current.Clock.Moved;
+    private static TimeSpan Passed => MonotonicTime.Now + Services.Current.Clock.Moved;
 
     private void OnApplicationPause(bool paused)
     {
@@ -259,7 +259,7 @@ public sealed class App : Component
         timer.Stop();
         Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
-        OwnMatchServer.PrepareKey();
+        EmbeddedMatchServer.PrepareKey();
         FrontendCarDisplay.PreloadVehicles();
     }
 

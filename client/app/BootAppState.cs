@@ -272,7 +272,7 @@ public sealed class BootAppState : AppState
         var game = Game.instance;
         if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
         {
-            game.raceQueueManager.TellRefund(game.player.loginData.data switch
+            game.raceQueueManager.ShowRefund(game.player.loginData.data switch
             {
                 { HasLostRace: true } => Texts.TournamentRaceCutOff,
                 { Fee: { } fee } when fee.WasFree() => Texts.RaceBrokenOff,

@@ -85,7 +85,7 @@ public sealed class FacebookHelper
             return;
         }
         mWaitingForRequest = true;
-        PlayFabUtils.Ask(new GetPictureRequest(request.playfabID), reply => Finish(Read(reply.Picture)), _ => Finish(null));
+        PlayFabUtils.SendRequest(new GetPictureRequest(request.playfabID), reply => Finish(Read(reply.Picture)), _ => Finish(null));
 
         void Finish(Sprite? sprite)
         {

@@ -26,7 +26,7 @@ public sealed record RunOptions
     public Func<IGameBackend>? Connect { get; init; }
 
     /// <summary>Profile of another game on this machine, whose backend this one uses; null for none.</summary>
-    public string? Neighbour { get; init; }
+    public string? PeerProfile { get; init; }
 
     /// <summary>Whether a new team begins with the first steps and the first series behind it.</summary>
     public bool IsSeasoned { get; init; }
@@ -74,7 +74,7 @@ public sealed class GameRun : IDisposable
         var (now, pace) = (Services.Current.Clock.UtcNow, World.Pace);
         World.Quit();
         // Let the game send what is still waiting.
-        World.Until(() => World.ClosingWork.TrueForAll(ended => ended()), 60);
+        World.RunUntil(() => World.ClosingWork.TrueForAll(ended => ended()), 60);
         Dispose();
         Start(_options with { ClockAhead = now - new GameClock().UtcNow });
         World.Pace = pace;
@@ -85,7 +85,7 @@ public sealed class GameRun : IDisposable
     {
         var profile = options.Profile ?? RunOptions.UsualProfile;
         MakeFolder(profile);
-        if (options is not { Backend: null, Neighbour: null }) _lock = SqliteStorage.TakeLock(profile);
+        if (options is not { Backend: null, PeerProfile: null }) _lock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.ClockAhead != default) clock.Move(options.ClockAhead);
         World = new World(new WorldOptions
@@ -97,7 +97,7 @@ public sealed class GameRun : IDisposable
         CrashReport.Note("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.Seed)
         {
-            HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null, StartsWithFirstSteps = options.FirstSteps,
+            HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.PeerProfile != null, StartsWithFirstSteps = options.FirstSteps,
         };
         if (options.HasWindow) ReportTheEnd(World, Services.Current);
         Localisation.Start();
@@ -105,7 +105,7 @@ public sealed class GameRun : IDisposable
         Services.Current.Backend = _backend = options switch
         {
             { Connect: { } connect } => connect(),
-            { Neighbour: { } neighbour } => new NeighbourBackend(neighbour, !options.HasWindow),
+            { PeerProfile: { } neighbour } => new PeerBackend(neighbour, !options.HasWindow),
             { Backend: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.CareerIn(profile))
             {
@@ -124,8 +124,8 @@ public sealed class GameRun : IDisposable
         app.Add<MemoryManager>();
         app.Add<App>();
         app.Add<DeeplinkListener>();
-        if (_backend is NeighbourBackend waiting) UIManager.instance.Run(waiting.Explain());
-        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
+        if (_backend is PeerBackend waiting) UIManager.instance.Run(waiting.Explain());
+        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageMessages.Of(notice)));
     }
 
     /// <summary>
@@ -137,7 +137,7 @@ public sealed class GameRun : IDisposable
         // The exception may come from any thread, and these are set per thread.
         (World.Current, Services.Current) = (world, services);
         CrashReport.Write(new(LogLevel.Exception, "The game ended.", $"{fault.ExceptionObject}"));
-        Platform.Tell(Localisation.With(Texts.SupportPage, CrashReport.File ?? CrashReport.FileName));
+        Platform.Tell(Localisation.Format(Texts.SupportPage, CrashReport.File ?? CrashReport.FileName));
     };
 
     private static void MakeFolder(string profile)
@@ -157,14 +157,14 @@ public sealed class GameRun : IDisposable
     public static IEnumerator<Wait> Tell(Func<string> notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
-        GenericConfirmationDialogBox.Tell(Texts.StorageNoticeTitle, notice(), Texts.Ok);
+        GenericConfirmationDialogBox.ShowMessage(Texts.StorageNoticeTitle, notice(), Texts.Ok);
     }
 
     public World World { get; private set; }
 
     /// <summary>Runs frames until a screen is open. Returns false if that takes too long.</summary>
     /// <param name="patience">In seconds of game time.</param>
-    public bool Until(string screen, float patience = 120) => World.Until(() => Stands(screen), (int)(patience * 30));
+    public bool Until(string screen, float patience = 120) => World.RunUntil(() => Stands(screen), (int)(patience * 30));
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
     /// <param name="alone">Whether to continue through the pages before the race, too. Otherwise that is left to the player.</param>
@@ -189,7 +189,7 @@ public sealed class GameRun : IDisposable
     {
         World.Dispose();
         // The match server finishes its races, so it has to stop while the backend can still store their results.
-        Services.Current.OwnMatchServer?.Dispose();
+        Services.Current.EmbeddedMatchServer?.Dispose();
         _backend.Dispose();
         _lock?.Dispose();
     }

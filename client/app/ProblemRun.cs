@@ -2,7 +2,7 @@ using Backend;
 using Career;
 
 /// <summary>Texts about problems with the storage or the service, in the player's language.</summary>
-public static class StorageWords
+public static class StorageMessages
 {
     /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
     public static string? Of(int code) => code switch
@@ -21,10 +21,10 @@ public static class StorageWords
         problem.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : Of(problem.Code) ?? problem.Message;
 
     public static string Of(StorageNotice notice) =>
-        Localisation.With(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
+        Localisation.Format(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
     /// <summary>What a player is told when some of his records couldn't be read at the login. A negative number means that they begin anew.</summary>
-    public static string OfRecords(int hoursLost) => Localisation.With(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
+    public static string OfRecords(int hoursLost) => Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
 /// <summary>A window that only says why there is no game in it.</summary>
@@ -40,7 +40,7 @@ public sealed class ProblemRun : IDisposable
         var manager = UIManager.Create();
         manager.Load();
         manager.LoadScreenSet(UIScreenSet.Type.Boot);
-        manager.Run(Tell(StorageWords.OfStart(problem)));
+        manager.Run(Tell(StorageMessages.OfStart(problem)));
     }
 
     private static IEnumerator<Wait> Tell(string text)
@@ -48,7 +48,7 @@ public sealed class ProblemRun : IDisposable
         var manager = UIManager.instance;
         yield return Wait.Until(() => manager.isReady && manager.IsScreenSetLoaded(UIScreenSet.Type.Boot, false));
         manager.ChangeScreen(UIScreenType.LegalScreen);
-        GenericConfirmationDialogBox.Tell(Texts.CannotStart, text, Texts.Quit, World.Current.Quit);
+        GenericConfirmationDialogBox.ShowMessage(Texts.CannotStart, text, Texts.Quit, World.Current.Quit);
     }
 
     public static void Show(Exception problem)

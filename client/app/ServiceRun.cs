@@ -58,7 +58,7 @@ public sealed class ServiceRun : IDisposable
 
     private readonly ServeOptions _options;
     private readonly GameClock _clock = new();
-    private readonly ServiceJournal _journal;
+    private readonly ServiceLog _journal;
     private readonly Stack<IDisposable> _running = [];
     private readonly SemaphoreSlim _signals;
 
@@ -86,7 +86,7 @@ public sealed class ServiceRun : IDisposable
         catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException or UnauthorizedAccessException
             or CryptographicException or System.Net.Sockets.SocketException)
         {
-            ServiceJournal.Write(Console.Error, Explain(problem));
+            ServiceLog.Write(Console.Error, Explain(problem));
             return 3;
         }
 
@@ -114,26 +114,26 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
-        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Complain($"The folder {published} doesn't exist, so no published configuration is used.");
+        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _journal.Warn($"The folder {published} doesn't exist, so no published configuration is used.");
         Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
-        if (server.Notice is { } notice) _journal.Complain(notice.Message);
+        if (server.Notice is { } notice) _journal.Warn(notice.Message);
         var certificate = _options.Host == null && _options.Certificate == null ? null
-            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _journal.Say);
+            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _journal.Info);
         var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
         var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
-            : OwnMatchServer.StartHere(MatchesAt));
-        _journal.Say($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
+            : EmbeddedMatchServer.StartHere(MatchesAt));
+        _journal.Info($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
         var profile = _options.Profile == UsualProfile ? "" : $" --profile \"{_options.Profile}\"";
-        _journal.Say(_options.Database == null
+        _journal.Info(_options.Database == null
             ? $"All data is in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
-        _journal.Say($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
+        _journal.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         Stay(server, service, matches, new(_options.Profile, certificate, _clock));
 
         MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
-            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Complain };
+            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Warn };
     }
 
     /// <summary>
@@ -148,21 +148,21 @@ public sealed class ServiceRun : IDisposable
             {
                 return Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _journal.Complain,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _journal.Warn,
                     Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
             catch (StorageException away) when (away.InnerException is DbException { IsTransient: true }
                 || away is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
             {
-                _journal.Complain(Explain(away));
+                _journal.Warn(Explain(away));
             }
         while (!_signals.Wait(BetweenTries));
         return null;
     }
 
     /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
-    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, Foresight ahead)
+    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, ServiceHealthCheck ahead)
     {
         var (calls, late) = (0L, 0L);
         for (Look(); !_signals.Wait(Minute); Look()) Tell();
@@ -170,18 +170,18 @@ public sealed class ServiceRun : IDisposable
         matches.Retire();
         for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
         {
-            if (waited == Moment) _journal.Say("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
+            if (waited == Moment) _journal.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
             if (waited.Ticks % Minute.Ticks == 0) Tell();
         }
-        _journal.Say("Stopping.");
+        _journal.Info("Stopping.");
 
-        void Look() => ahead.Look(_journal.Complain, _options.Database == null ? default : Ask(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
+        void Look() => ahead.Look(_journal.Warn, _options.Database == null ? default : Ask(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
 
         void Tell()
         {
             var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _journal.CountProblems());
             if (answered > calls || matches.Hub.MatchCount > 0 || problems > 0)
-                _journal.Say($"{Ask(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
+                _journal.Info($"{Ask(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
             (calls, late) = (answered, load.Late);
         }
     }
@@ -215,7 +215,7 @@ public sealed class ServiceRun : IDisposable
 /// Warns of what will soon harm the service: clocks that differ, a disk that fills up,
 /// a certificate that runs out. Repeats a warning only when things have become worse.
 /// </summary>
-public sealed class Foresight(string folder, ServiceCertificate? certificate, TimeProvider clock)
+public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certificate, TimeProvider clock)
 {
     private const long Scarce = 1 << 30;
     private const int DaysToRenew = 14;
@@ -234,7 +234,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
             warn($"The clocks of this machine and the database differ by {apart.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
-        var room = Disk.RoomAt(folder);
+        var room = Disk.FreeSpaceAt(folder);
         if (room >= Scarce) _room = 2 * Scarce;
         else if (room < _room && room <= _room / 2)
         {
@@ -249,14 +249,14 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
 }
 
 /// <summary>The log for the person who runs a service, each line with its time. An error that comes again within a minute is only counted.</summary>
-public sealed class ServiceJournal(TimeProvider clock)
+public sealed class ServiceLog(TimeProvider clock)
 {
     private const int MostProblems = 50;
 
     private readonly HashSet<string> _told = [];
     private int _problems;
 
-    public void Say(string text) => Write(Console.Out, Line(text));
+    public void Info(string text) => Write(Console.Out, Line(text));
 
     /// <returns>Whether the text could be written. A full disk takes no log either, but the service has to go on.</returns>
     public static bool Write(TextWriter to, string text)
@@ -272,7 +272,7 @@ public sealed class ServiceJournal(TimeProvider clock)
         }
     }
 
-    public void Complain(string text)
+    public void Warn(string text)
     {
         lock (_told)
         {

@@ -5,7 +5,7 @@ public sealed class RemindersCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--reminders"]) return null;
+        if (options.Arguments is not ["--reminders"]) return null;
         using var run = options.StartGame();
         if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
         App.instance.notifications.Plan();
@@ -19,7 +19,7 @@ public sealed class RemindCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Words is ["--remind", var list] ? Notifier.Stay(list, options.ClockAhead) : null;
+    public int? Run(Options options) => options.Arguments is ["--remind", var list] ? Notifier.Stay(list, options.ClockAhead) : null;
 }
 
 /// <summary>Checks that a newcomer's first steps survive when the game is killed at each of them.</summary>
@@ -27,7 +27,7 @@ public sealed class SurviveCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(Options options) => options.Words is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
+    public int? Run(Options options) => options.Arguments is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
 }
 
 /// <summary>Prints all that people write and ask during a career, and counts what is repeated.</summary>
@@ -37,7 +37,7 @@ public sealed class PaddockCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--paddock", var word] || !int.TryParse(word, out var races)) return null;
+        if (options.Arguments is not ["--paddock", var word] || !int.TryParse(word, out var races)) return null;
         options.LeaveCareerAlone();
         using var run = options.StartGame();
         if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
@@ -52,7 +52,7 @@ public sealed class BenchCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Words switch
+    public int? Run(Options options) => options.Arguments switch
     {
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),

@@ -22,7 +22,7 @@ public static class CommandLine
     public static int Run(string[] args)
     {
         var options = new Options(args);
-        if (options.Words is ["--help"])
+        if (options.Arguments is ["--help"])
         {
             Console.WriteLine(StartCommand.Explain($"{Help}\n\n{RacePictures.Help}"));
             return 0;

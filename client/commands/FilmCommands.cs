@@ -5,7 +5,7 @@ public sealed class FilmCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--film", var script, var folder]) return null;
+        if (options.Arguments is not ["--film", var script, var folder]) return null;
         using var run = options.StartInterface();
         return Report(new Film(run, folder).Play(script));
     }
@@ -27,7 +27,7 @@ public sealed class FilmGameCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--film-game", var script, var folder]) return null;
+        if (options.Arguments is not ["--film-game", var script, var folder]) return null;
         options.LeaveCareerAlone();
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTime.Start();

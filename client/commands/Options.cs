@@ -45,7 +45,7 @@ public sealed class Options
     }
 
     /// <summary>The arguments that belong to no option.</summary>
-    public List<string> Words { get; } = [];
+    public List<string> Arguments { get; } = [];
 
     public int Width => _game.Width;
     public int Height => _game.Height;
@@ -91,8 +91,8 @@ public sealed class Options
                 _game = _game with { Backend = Next() };
                 Backend.ServiceAddress.Parse(_game.Backend);
                 break;
-            case "--join": _game = _game with { Neighbour = RunOptions.UsualProfile }; break;
-            case var _ when word.StartsWith(Join): _game = _game with { Neighbour = word[Join.Length..] }; break;
+            case "--join": _game = _game with { PeerProfile = RunOptions.UsualProfile }; break;
+            case var _ when word.StartsWith(Join): _game = _game with { PeerProfile = word[Join.Length..] }; break;
             case "--seasoned": _game = _game with { IsSeasoned = true }; break;
             case "--published": _game = _game with { Published = Path.GetFullPath(Next()) }; break;
             case "--founded": _firstSteps = false; break;
@@ -109,7 +109,7 @@ public sealed class Options
             // Services that were set up earlier are started with the port right after --serve.
             case "--serve" when _at + 1 < _args.Length && ushort.TryParse(_args[_at + 1], out var port):
                 _service = _service with { Port = port };
-                Words.Add(word);
+                Arguments.Add(word);
                 _at++;
                 break;
             case "--port": _service = _service with { Port = ushort.Parse(Next()) }; break;
@@ -118,7 +118,7 @@ public sealed class Options
             case "--backup": _service = _service with { Backup = Path.GetFullPath(Next()) }; break;
             case "--restore": _service = _service with { Restore = Path.GetFullPath(Next()) }; break;
             case "--database": _service = _service with { Database = Next() }; break;
-            default: Words.Add(word); break;
+            default: Arguments.Add(word); break;
         }
     }
 
@@ -172,12 +172,12 @@ public sealed class Options
     public GameRun StartGame(bool hasWindow = false)
     {
         // A command without a window must not create the player's own career: it would begin without the first steps.
-        if (!hasWindow && _game is { Backend: null, Neighbour: null } && !RunOptions.HasCareer) LeaveCareerAlone();
+        if (!hasWindow && _game is { Backend: null, PeerProfile: null } && !RunOptions.HasCareer) LeaveCareerAlone();
         return new(_game with
         {
             HasWindow = hasWindow,
-            Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
-            FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.Neighbour == null && !_game.IsSeasoned,
+            Profile = _game.Profile ?? (_game.PeerProfile == null ? null : RunOptions.SecondProfile),
+            FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.PeerProfile == null && !_game.IsSeasoned,
         });
     }
 

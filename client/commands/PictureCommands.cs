@@ -3,7 +3,7 @@ public sealed class GalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
-    public int? Run(Options options) => options.Words is not ["--gallery"] ? null
+    public int? Run(Options options) => options.Arguments is not ["--gallery"] ? null
         : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.OpenAll());
 }
 
@@ -14,7 +14,7 @@ public sealed class ShotCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--shot", var name, var file]) return null;
+        if (options.Arguments is not ["--shot", var name, var file]) return null;
         if (RacePictures.IsPicture(name))
         {
             RacePictures.Save(name, file, options.Width, options.Height);
@@ -37,7 +37,7 @@ public sealed class ContactSheetCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--contact-sheet", var file]) return null;
+        if (options.Arguments is not ["--contact-sheet", var file]) return null;
         SampleFactory.IsBusy = true;
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
@@ -55,11 +55,11 @@ public sealed class WinnersCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--winners"]) return null;
+        if (options.Arguments is not ["--winners"]) return null;
         using var run = options.StartGame();
         if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();
-        run.World.Until(() => scene.isDone, 3_000);
+        run.World.RunUntil(() => scene.isDone, 3_000);
         Console.WriteLine(TournamentWinnerScene.PictureFolder);
         return 0;
     }

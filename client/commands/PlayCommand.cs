@@ -10,12 +10,12 @@ public sealed class PlayCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ([] or [_]) || !options.Words.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
+        if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
         // A player who tries a race before he has a career gets a temporary one, so that his own still begins with the first steps.
         if (options.Race != null && !RunOptions.HasCareer) options.LeaveCareerAlone();
         return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
-            foreach (var link in options.Words) DeeplinkListener.instance?.OnDeeplink(link);
+            foreach (var link in options.Arguments) DeeplinkListener.instance?.OnDeeplink(link);
             if (options.Race is { } race) run.RaceAtOnce(race);
         });
     }
@@ -36,7 +36,7 @@ public sealed class PlayCommand : ICommand
         catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
             // A player who started the game by its icon sees no console, so a window shows him the problem.
-            ServiceJournal.Write(Console.Error, problem.Message);
+            ServiceLog.Write(Console.Error, problem.Message);
             ProblemRun.Show(problem);
             return 3;
         }

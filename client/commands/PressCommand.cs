@@ -10,7 +10,7 @@ public sealed class PressCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--press", var count, .. var places] || !int.TryParse(count, out var presses) || places is not ([] or [_])) return null;
+        if (options.Arguments is not ["--press", var count, .. var places] || !int.TryParse(count, out var presses) || places is not ([] or [_])) return null;
         if (places is [var unknown] && !Places.ContainsKey(unknown)) return null;
         var walks = new Walks(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
         var found = (places.Count == 0 ? [.. Places.Keys] : places).Sum(place => walks.Go(Places[place](), presses));

@@ -6,7 +6,7 @@ public sealed class ServeCommand : ICommand
 
     public int? Run(Options options)
     {
-        switch (options.Words)
+        switch (options.Arguments)
         {
             case ["--serve"]: return ServiceRun.Run(options.Service);
             case ["--serve", "--help"]:

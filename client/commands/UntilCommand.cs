@@ -8,7 +8,7 @@ public sealed class UntilCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--until", var screen]) return null;
+        if (options.Arguments is not ["--until", var screen]) return null;
         using var run = options.StartGame();
         var watch = Stopwatch.StartNew();
         var race = options.Race;

@@ -41,7 +41,7 @@ public static partial class GameUtility
         if (duration.TotalHours >= 1) return Count(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
         return Localisation.Localise(Texts.UnderOneHour);
 
-        static string Count(double count, string keyOfOne, string keyOfMore) => Localisation.With(count == 1 ? keyOfOne : keyOfMore, (int)count);
+        static string Count(double count, string keyOfOne, string keyOfMore) => Localisation.Format(count == 1 ? keyOfOne : keyOfMore, (int)count);
     }
 
     public static string GetLapTimeText(float inLapTime, bool inIsCurrentLap = false)

@@ -216,7 +216,7 @@ public sealed partial class Game
     }
 
     /// <summary>Steps that need this game, and end with it.</summary>
-    public void Await(IEnumerator<Wait> steps)
+    public void RunRoutine(IEnumerator<Wait> steps)
     {
         mRoutines.RemoveAll(static routine => routine.Done);
         mRoutines.Add(UIManager.instance.Run(steps));

@@ -25,13 +25,13 @@ public sealed class NewsManager
 
         /// <summary>The address of a picture that still has to be downloaded; otherwise empty.</summary>
         public string ImageURL = IsWeb(body.Image) ? body.Image : "";
-        public Sprite? Image = IsWeb(body.Image) ? null : NewsWords.Picture(body.Image);
+        public Sprite? Image = IsWeb(body.Image) ? null : NewsFormatter.Picture(body.Image);
 
         private static bool IsWeb(string address) => Uri.TryCreate(address, UriKind.Absolute, out var page) && page.Scheme is ("https" or "http");
 
         /// <summary>In the player's language.</summary>
-        public string Title => NewsWords.Say(Item.Title, body);
-        public string Text => NewsWords.Say(body.Body, body);
+        public string Title => NewsFormatter.Say(Item.Title, body);
+        public string Text => NewsFormatter.Say(body.Body, body);
     }
 
     private DateTime mLastReadNewsTimestamp;
@@ -53,7 +53,7 @@ public sealed class NewsManager
         if (!homeScreen)
         {
             var answered = Game.instance.popupNotificationQueue.Expect();
-            PlayFabUtils.Ask(new GetTitleNewsRequest(), reply =>
+            PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
                 answered();
@@ -61,11 +61,11 @@ public sealed class NewsManager
             return;
         }
         mFirstShown = first?.Item.NewsId;
-        PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), waits: true);
+        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), waits: true);
     }
 
     /// <summary>Chooses the headline again, because news can run out while the game is open.</summary>
-    public void RefreshHeadline() => PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
+    public void RefreshHeadline() => PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
 
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
@@ -85,7 +85,7 @@ public sealed class NewsManager
         if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // A player who gets news isn't shown an offer as well.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
-        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.Await(DownloadImages(false));
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunRoutine(DownloadImages(false));
     }
 
     public void SetRead(DateTime upTo)
@@ -100,11 +100,11 @@ public sealed class NewsManager
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
         if (allNewsItems.Count == 0) NoNewsToShow();
-        else Game.instance.Await(DownloadImages(true));
+        else Game.instance.RunRoutine(DownloadImages(true));
         TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
-    public static void NoNewsToShow() => GenericConfirmationDialogBox.Tell(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
+    public static void NoNewsToShow() => GenericConfirmationDialogBox.ShowMessage(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
 
     // ---- What is meant for this player ----
 
@@ -177,12 +177,12 @@ public sealed class NewsManager
 }
 
 /// <summary>Turns the text keys in the news, and names like "circuit:3:0", into words and pictures.</summary>
-public static class NewsWords
+public static class NewsFormatter
 {
     public static string Say(string text, TitleNewsBody body)
     {
         var words = Array.ConvertAll(body.Words, NameOf);
-        return Localisation.WordsOf(text, new StringVariableParser
+        return Localisation.TextOf(text, new StringVariableParser
         {
             stringValue1 = words.ElementAtOrDefault(0) ?? "", stringValue2 = words.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
         });
@@ -190,9 +190,9 @@ public static class NewsWords
 
     private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch
     {
-        ["circuit", ..] => CircuitOf(one) is { } circuit ? Localisation.WordsOf(circuit.Name) : "",
+        ["circuit", ..] => CircuitOf(one) is { } circuit ? Localisation.TextOf(circuit.Name) : "",
         ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
-        _ => Localisation.WordsOf(one),
+        _ => Localisation.TextOf(one),
     }));
 
     private static Circuit? CircuitOf(string word) => word.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var at) && int.TryParse(layout, out var which)

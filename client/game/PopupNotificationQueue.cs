@@ -229,15 +229,15 @@ public sealed class PopupNotificationQueue
         if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
         // The page with rewards has nothing to show after a race among friends, nor after one that was settled before this start of the game.
-        else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.Unread?.RewardsResult) is { } result)
+        else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
                 $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}{Found(result.DC)}", Texts.RaceResultsTitle));
 
         static string Say(RewardsResult race, int car, int place)
         {
             var driver = Game.instance.eventManager.WhoRaced(race, car, out _);
-            var learnt = PostRaceRewards.Unread?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
-            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.With(Texts.XpGained, learnt)}" : "")}";
+            var learnt = PostRaceRewards.PendingResult?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
+            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.Format(Texts.XpGained, learnt)}" : "")}";
         }
 
         static string Won(RewardsDelta won) => won.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";

@@ -26,6 +26,6 @@ public static class InfoPages
             return;
         }
         if (Words(page) is not var (title, text)) return;
-        GenericConfirmationDialogBox.Tell(title, Localisation.With(text, CrashReport.File ?? CrashReport.FileName), Texts.Ok);
+        GenericConfirmationDialogBox.ShowMessage(title, Localisation.Format(text, CrashReport.File ?? CrashReport.FileName), Texts.Ok);
     }
 }

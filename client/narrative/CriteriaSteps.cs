@@ -105,9 +105,9 @@ public static class CriteriaSteps
         WriteFloat("0.00", Criteria.Number2Decimals);
         WriteFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
 
-        Write<string>((text, about) => text.Append(Localisation.WordsOf(about.stringValue1)),
+        Write<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue1)),
             Criteria.String, Criteria.EngineBoughtID, Criteria.MediaOutlet, Criteria.RandomMediaOutlet);
-        Write<string>((text, about) => text.Append(Localisation.WordsOf(about.stringValue2)), Criteria.String2);
+        Write<string>((text, about) => text.Append(Localisation.TextOf(about.stringValue2)), Criteria.String2);
         Write<string>((text, about) => WritePartName(text, (PartType)about.partType), Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
         Write<string>((text, about) => text.Append((about.subject as IPerson)?.name), Criteria.DriverName);
         Write<string>((text, about) => text.Append((about.subject as IPerson)?.firstName), Criteria.DriverFirstName);

@@ -2,7 +2,7 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>Where a car is guessed to be some seconds after its last update, which way it points, and on which path.</summary>
-public readonly record struct GuessedPlace(float Time, SimVector3 Place, SimVector3 Forward, PathType Path, int Gate);
+public readonly record struct PredictedPosition(float Time, SimVector3 Place, SimVector3 Forward, PathType Path, int Gate);
 
 /// <summary>
 /// Guesses how a car drives on while no updates come: along the track as fast as
@@ -36,8 +36,8 @@ public sealed class DeadReckoning
     private float mUnderWay;
 
     /// <summary>The guessed way from the last update on. Each frame goes a little further along it.</summary>
-    private IEnumerator<GuessedPlace>? mWay;
-    private GuessedPlace mBefore;
+    private IEnumerator<PredictedPosition>? mWay;
+    private PredictedPosition mBefore;
     private FrequentNetworkState? mFrom;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
@@ -64,7 +64,7 @@ public sealed class DeadReckoning
     }
 
     /// <returns>Where the car is guessed to be that many seconds after the update.</returns>
-    public GuessedPlace Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
+    public PredictedPosition Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
         if (mWay == null || last != mFrom || seconds < mBefore.Time)
         {
@@ -83,7 +83,7 @@ public sealed class DeadReckoning
 
     /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
     /// <returns>The car's way after the update. It has no end unless the car comes to a stop.</returns>
-    public IEnumerable<GuessedPlace> Drive(Vehicle car, FrequentNetworkState last, float pace)
+    public IEnumerable<PredictedPosition> Drive(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
         var isCalledIn = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
@@ -125,7 +125,7 @@ public sealed class DeadReckoning
             time += way / Math.Max(Slowest, (Math.Min(speed, reached) + reached) / 2);
             (point, speed, beyond) = (ahead, reached, 0);
 
-            GuessedPlace Here() =>
+            PredictedPosition Here() =>
                 new(time, Flat(points[point].position + points[point].forward * beyond + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward,
                     type, point * path.gates.Count / points.Length);
         }

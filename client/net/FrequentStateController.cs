@@ -61,7 +61,7 @@ public class FrequentStateController : NetworkStateController
     protected override double LastShown => mLostSince ?? double.MaxValue;
     protected override double LastKnown => mNewest;
 
-    private static PictureCut Cut => MultiplayerGame.instance.cut;
+    private static ResyncFade Cut => MultiplayerGame.instance.resyncFade;
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 PlaceOf(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
     private static (PathController.PathType Path, int Gate) RoadOf(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);

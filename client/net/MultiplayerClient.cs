@@ -32,7 +32,7 @@ public sealed class MultiplayerManager : Component
 
     protected override void OnFrame()
     {
-        Services.Current.OwnMatchServer?.Step(Clock.RealDelta);
+        Services.Current.EmbeddedMatchServer?.Step(Clock.RealDelta);
         mClient.OnUpdate();
     }
 
@@ -217,12 +217,12 @@ public abstract class MatchStage(MultiplayerClient client)
     /// Tells the player if his career was opened on another machine, which has his
     /// race now. The match server's answer could be forged, so the backend is asked.
     /// </summary>
-    internal static void TellLogout() => PlayFabUtils.Ask(new GetServerTimeRequest(), _ => { }, TellLogout);
+    internal static void TellLogout() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellLogout);
 
     internal static void TellLogout(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
-            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageWords.Of(error.Code)!, true, null, "");
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.Of(error.Code)!, true, null, "");
     }
 
     protected static void Tell(MultiplayerStageMSG news)

@@ -6,7 +6,7 @@ public sealed class MultiplayerGame
 
     public RSPMatchDetails? circuitDetails { get; private set; }
 
-    public readonly PictureCut cut = new();
+    public readonly ResyncFade resyncFade = new();
     public readonly TrackPace pace = new();
 
     /// <summary>When the newest update of flag and lap was sent, in seconds by the match server's clock.</summary>
@@ -70,7 +70,7 @@ public sealed class MultiplayerGame
         session.StartSession();
         vehicles.OnSessionStart();
         instance.pace.Forget();
-        instance.cut.Begin();
+        instance.resyncFade.Begin();
         readFirstNews();
         instance.mNewest = 0;
         session.SimulationUpdate();

@@ -18,7 +18,7 @@ public sealed class MultiplayerNetwork
     /// The current time in seconds. Without a window it passes with the frames. With
     /// one it is the machine's time, because the listening thread has no frames.
     /// </summary>
-    private readonly Func<double> mNow = Services.Current.HasWindow ? () => MachineTime.Now.TotalSeconds : () => Clock.RealTime;
+    private readonly Func<double> mNow = Services.Current.HasWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
     private readonly byte[] mBuffer = new byte[LongestDatagram];
@@ -88,7 +88,7 @@ public sealed class MultiplayerNetwork
         {
             try
             {
-                if (MatchServer.Wire.HasArrived(socket)) Hear(socket);
+                if (MatchServer.DatagramSocket.HasArrived(socket)) Hear(socket);
             }
             catch (ObjectDisposedException)
             {

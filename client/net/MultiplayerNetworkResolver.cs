@@ -32,7 +32,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             else Finish(false);
             return;
         }
-        PlayFabUtils.Ask(new GetTitleDataRequest(["VersionData"]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
             if (run != mRun) return;
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];

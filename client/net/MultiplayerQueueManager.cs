@@ -115,7 +115,7 @@ public sealed class MultiplayerQueueManager : MatchStage
                 break;
             case MessageType.HUB_response_MatchDetails: TakeMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 SetState(MPManagerQueueState.Iddle);
                 LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
                     () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));

@@ -31,7 +31,7 @@ public sealed class MultiplayerRaceManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 SetState(State.Idle);
                 LogInAgain(() => SetState(State.Running), () =>
                 {
@@ -115,7 +115,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 SetStatus(RaceEndStatus.Idle);
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;

@@ -52,7 +52,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 SetStatus(MPManagerResourcesStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources), () => SetStatus(MPManagerResourcesStatus.Resources_Error));
                 break;

@@ -111,7 +111,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 SetStatus(MPManagerSetupStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace), () => SetStatus(MPManagerSetupStatus.Setup_Error));
                 break;

@@ -116,7 +116,7 @@ public sealed class NetworkStatusManager
         var dialogs = UIManager.instance.dialogBoxManager;
         // If the race ran in another game on this machine that was closed, there is
         // another notice. This one would wrongly say that the computer drives on.
-        var isGone = Services.Current is { IsOnline: false, Backend: NeighbourBackend };
+        var isGone = Services.Current is { IsOnline: false, Backend: PeerBackend };
         if ((isLost || isSlow) && !isGone) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }

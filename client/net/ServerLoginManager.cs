@@ -37,7 +37,7 @@ public sealed class ServerLoginManager : MatchStage
     public bool hasPlayerLoggedToServers { get; private set; }
 
     /// <summary>Whether to follow the server's request to log in again. If so, the next one is only followed after a while.</summary>
-    public bool ObeysRequest()
+    public bool ShouldFollowRequest()
     {
         if (mIsLoggingIn || Clock.RealTime - mLastRelogin < ObeysAgainAfter) return false;
         mLastRelogin = Clock.RealTime;

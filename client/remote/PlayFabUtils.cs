@@ -43,7 +43,7 @@ public static class PlayFabUtils
         /// Whether the answer being handled belongs to a request from the home screens,
         /// and a race has begun since. Such an answer must not open a page over the race.
         /// </summary>
-        public bool IsBelated;
+        public bool IsStaleReply;
     }
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
@@ -79,7 +79,7 @@ public static class PlayFabUtils
 
     /// <summary>Sends any other request to the backend. Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.</summary>
     /// <param name="waits">Whether all input is blocked until the answer arrives.</param>
-    public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
+    public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool waits = false)
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => waits);
@@ -120,7 +120,7 @@ public static class PlayFabUtils
             State.Open++;
             Backend.Send(request, reply => Answered(() => onReply(reply)), error =>
             {
-                if (!resends || !BackendErrorCode.IsPassing(error.Code) || !App.IsActive()) Answered(() => onError(error));
+                if (!resends || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) Answered(() => onError(error));
                 // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
                 else if (App.IsLeavingGame || World.Current.Quitting) Answered(static () => { });
                 else if (game == State.Game)
@@ -150,14 +150,14 @@ public static class PlayFabUtils
                 SendNext();
             }
             if (App.IsLeavingGame) return;
-            State.IsBelated = isFromHome && !IsHome;
+            State.IsStaleReply = isFromHome && !IsHome;
             try
             {
                 answer();
             }
             finally
             {
-                State.IsBelated = false;
+                State.IsStaleReply = false;
             }
         }
     }
@@ -251,7 +251,7 @@ public static class PlayFabUtils
         Debug.LogWarning($"{function} refused: {reason}");
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
-        GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, ui.RefreshCurrentPage);
+        GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, ui.RefreshCurrentPage);
         return true;
     }
 
@@ -270,7 +270,7 @@ public static class PlayFabUtils
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageWords.Of(error.Code) ?? text, true, null, "");
+                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.Of(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }

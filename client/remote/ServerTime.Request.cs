@@ -6,7 +6,7 @@ public static partial class ServerTime
     public static bool isReady => Services.Current.ServerTimeIsKnown;
 
     /// <summary>The machine's clock minus the time that the game has run: changes only when somebody sets the clock.</summary>
-    private static DateTime Set => Now - Services.Current.Clock.Ran;
+    private static DateTime Set => Now - Services.Current.Clock.Elapsed;
 
     /// <summary>Measures by how much the backend's clock is ahead.</summary>
     public static void GetServerTime() => Ask(() => { }, PlayFabUtils.OnErrorCallback);
@@ -31,7 +31,7 @@ public static partial class ServerTime
         var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
         (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (false, Set);
         var asked = Now;
-        PlayFabUtils.Ask(new GetServerTimeRequest(), reply =>
+        PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
             Services.Current.ServerTimeIsKnown = true;
             // The answer may come late, for instance if the machine was asleep. A
@@ -44,7 +44,7 @@ public static partial class ServerTime
             done();
         }, error =>
         {
-            if (BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+            if (BackendErrorCode.IsTransient(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
             else failed(error);
         });
 

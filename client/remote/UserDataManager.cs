@@ -129,7 +129,7 @@ public sealed partial class UserDataManager : RemoteCache
     public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? failed = null)
     {
         mOnRefreshTeamData = inCallback;
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
         {
             TeamSerialized? deck = null;
             if (reply.Data.TryGetValue(EVENT_DECK_NAME, out var text) || reply.Data.TryGetValue(DECK_NAME, out text))

@@ -81,7 +81,7 @@ public sealed class CarRenderManager
     public bool IsShaped(string body, bool inFirst = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = Preparation.Start(() => Parallel.For(0, 4, Preparation.Here, level =>
+        if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.Here, level =>
         {
             if (level != CarShapes.Blurred)
             {

@@ -8,7 +8,7 @@ public sealed class CameraMotion
     private Vector3 _at, _car;
     private Quaternion _turn;
     private object? _shot;
-    private readonly ToAndFro _swing = new(8);
+    private readonly JitterDetector _swing = new(8);
     private float _yaw;
 
     public CameraMotion(CircuitScene circuit) =>

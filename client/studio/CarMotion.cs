@@ -8,7 +8,7 @@ public sealed class CarMotion(VisualVehicle car)
 
     private readonly MeshRenderer _body = car.Node.Below<MeshRenderer>().First();
     private Vector2 _half, _velocity;
-    private readonly ToAndFro _sway = new(0.1f), _wobble = new(30 * MathF.PI / 180);
+    private readonly JitterDetector _sway = new(0.1f), _wobble = new(30 * MathF.PI / 180);
     private int _pictures;
 
     public VisualVehicle Car => car;

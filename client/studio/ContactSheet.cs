@@ -18,7 +18,7 @@ public static class ContactSheet
         foreach (var name in Names)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name), .. Truths.Misnamed().Append(Legibility.FindOverlap(Root)).OfType<string>().Select(fault => $"{name}: {fault}")]));
+            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name), .. Invariants.Misnamed().Append(Legibility.FindOverlap(Root)).OfType<string>().Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;

@@ -18,19 +18,19 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
     private readonly HashSet<(World, string)> _read = [];
-    private readonly Dictionary<World, Watch> _watches = [];
+    private readonly Dictionary<World, InvariantChecker> _watches = [];
     private int _step;
 
-    private Watch? Watching => _watches.GetValueOrDefault(world);
+    private InvariantChecker? Watching => _watches.GetValueOrDefault(world);
 
     /// <summary>The game, and those that joined it.</summary>
-    public Company Company { get; } = new(first);
+    public GameGroup Games { get; } = new(first);
 
     /// <returns>The lines whose expectation failed.</returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
-        using var company = Company;
+        using var company = Games;
         var failures = new List<string>();
         var number = 0;
         var typed = script == "-";
@@ -41,7 +41,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             var (game, _) = ReadGame(step);
             var failure = Step(step);
             var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
-            Company.In(game, () => SavePicture(picture));
+            Games.In(game, () => SavePicture(picture));
             if (typed) Console.WriteLine(failure ?? picture);
             if (typed || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
@@ -51,7 +51,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     private (int Game, string Deed) ReadGame(string step) =>
-        step.Split(": ", 2) is [var number, var deed] && int.TryParse(number, out var game) && game >= 1 && game <= Company.Count ? (game, deed) : (1, step);
+        step.Split(": ", 2) is [var number, var deed] && int.TryParse(number, out var game) && game >= 1 && game <= Games.Count ? (game, deed) : (1, step);
 
     private IEnumerable<string> TypedLines()
     {
@@ -66,7 +66,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
-            else if (isLive || window is { IsAskedToEnd: true }) world.Frames(1);
+            else if (isLive || window is { IsAskedToEnd: true }) world.RunFrames(1);
     }
 
     private void SavePicture(string file)
@@ -84,7 +84,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     public string? Step(string step)
     {
         var (game, deed) = ReadGame(step);
-        return Company.In(game, () =>
+        return Games.In(game, () =>
         {
             var failure = Try(deed);
             // These steps close messages unread, so the player needn't have been told what he has received.
@@ -99,8 +99,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// </summary>
     private string? Look()
     {
-        for (var game = 1; game <= Company.Count; game++)
-            if (Company.In(game, () => Watching?.Look()) is { } fault) return Company.Count == 1 ? fault : $"Game {game}: {fault}";
+        for (var game = 1; game <= Games.Count; game++)
+            if (Games.In(game, () => Watching?.Look()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
         return null;
     }
 
@@ -111,7 +111,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             return Do(step);
         }
-        catch (Exception mistake) when (!Game.IsActive() || mistake is InvalidDataException or FormatException or OverflowException or ArgumentException or BackendFailure)
+        catch (Exception mistake) when (!Game.IsActive() || mistake is InvalidDataException or FormatException or OverflowException or ArgumentException or BackendException)
         {
             return mistake.Message;
         }
@@ -146,28 +146,28 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
         new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
-        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.Frames(12); }),
-        new("key KEY", "presses a key, such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.Frames(12); }),
-        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); }),
-        new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.Frames(2); }),
-        new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.Frames(20); }),
-        new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.Frames(12); }),
+        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotThere); world.RunFrames(12); }),
+        new("key KEY", "presses a key, such as Escape", a => { Watching?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
+        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.RunFrames(2); }),
+        new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
+        new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
+        new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
         new("wait SECONDS", "lets the game run for this long", a => Pass(a[1])),
         new("until WHAT", "waits until something is true; takes the same as expect", a => Waits(a[1]) ? null : "did not happen in time"),
         new("expect fits", "checks that no text is cut off", _ => ContactSheet.Complaints("").FirstOrDefault()),
-        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.Until(() => Holds(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
+        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => Holds(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var isLost = Watching == null ? null : Truths.Within(world);
+            var isLost = Watching == null ? null : Invariants.Within(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // With each picture, a window sets the world to its own size, so the window itself has to be resized.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
-            world.Frames(12);
+            world.RunFrames(12);
             Watching?.Race.Measure();
             // A control may be covered for a moment.
-            return world.Until(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
+            return world.RunUntil(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
         }),
         new("away MINUTES", "minimises the game for this long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
@@ -182,24 +182,24 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("over day", "moves the clock past the start of the next day", _ => PassOver("day")),
         new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => PassOver("work")),
         new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => PassOver(a[1])),
-        new("outage begins", "the backend stops responding", _ => Line.Break()),
-        new("outage ends", "the backend responds again", _ => Line.Mend()),
-        new("outage SECONDS", "the backend doesn't respond for this long", a => { Line.Break(); Pass(a[1]); Line.Mend(); }),
+        new("outage begins", "the backend stops responding", _ => FaultyBackend.Break()),
+        new("outage ends", "the backend responds again", _ => FaultyBackend.Repair()),
+        new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); Pass(a[1]); FaultyBackend.Repair(); }),
         new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
-            a => Line.Break(Enum.Parse<Line.Trouble>(a[1], true), Number(a[2]))),
-        new("line good", "the backend responds at once", _ => Line.Mend()),
+            a => FaultyBackend.Break(Enum.Parse<FaultyBackend.Trouble>(a[1], true), Number(a[2]))),
+        new("line good", "the backend responds at once", _ => FaultyBackend.Repair()),
         new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
         new("trial RACE", "starts a race of the introduction: 0 is the scripted first one, 1 and 2 are guided", a =>
         {
             GoToTrial(Number(a[1], 0, 2));
-            return world.Until(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
+            return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Patience) ? null : "does not begin";
         }),
         new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
         new("series SERIES", "restarts the game with the career in this series", a => Rewrite(call =>
         {
-            call.Place.Series = Number(a[1], 0, Tiers - 1);
-            call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
-            call.Place.HasJoinedSeries = true;
+            call.CareerProgress.Series = Number(a[1], 0, Tiers - 1);
+            call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[0];
+            call.CareerProgress.HasJoinedSeries = true;
             call.GiveOpenCards();
         })),
         new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => GoToTier(Number(a[1], 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(a[2]))))),
@@ -220,24 +220,24 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => Enter(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
-            var (arrange, laps) = (Services.Current.ArrangeMatches, Number(a[1], 1, QuickRace.MostLaps));
-            Services.Current.ArrangeMatches = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
+            var (arrange, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MostLaps));
+            Services.Current.ConfigureMatchServer = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
         }),
-        new("network held", "holds back all traffic with the match server until the next network step", _ => Company.Network.IsHeld = true),
+        new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHeld = true),
         new("network good", "removes delay and losses", _ => Do("network 0 0")),
-        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Company.Network.IsHeld, Company.Network.Delay, Company.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
-        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Company.Join()),
-        new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); }),
+        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHeld, Games.Network.Delay, Games.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
+        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.Join()),
+        new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
         new("elsewhere", "continues the career on another machine", _ => PlayElsewhere()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
-        new("watch", "from now on, checks after each step everything that must always be true", _ => { _watches[world] = new(world, Company); }),
-        new("anew", "redraws the screen and checks that it looks the same", _ => Truths.Anew(world)),
+        new("watch", "from now on, checks after each step everything that must always be true", _ => { _watches[world] = new(world, Games); }),
+        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.Anew(world)),
     ];
 
     private static string NotThere => $"not found; the screen shows {Seen()}";
 
-    private static void Pass(string seconds) => world.Frames((int)MathF.Ceiling(Number(seconds) * 30));
+    private static void Pass(string seconds) => world.RunFrames((int)MathF.Ceiling(Number(seconds) * 30));
 
     private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
@@ -245,24 +245,24 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         var now = Services.Current.Clock.UtcNow;
         var then = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
-        while (Line.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
+        while (FaultyBackend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
         return then - now;
     }
 
     private void Leave(TimeSpan time)
     {
-        Company.InAll(() => world.Pause(true));
-        world.Frames(3);
-        Company.InAll(() => Services.Current.Clock.Move(time));
-        Company.InAll(() => world.Pause(false));
-        world.Frames(3);
+        Games.InAll(() => world.Pause(true));
+        world.RunFrames(3);
+        Games.InAll(() => Services.Current.Clock.Move(time));
+        Games.InAll(() => world.Pause(false));
+        world.RunFrames(3);
     }
 
     private static void OpenPage(string page)
     {
         if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no screen {page}.");
         UIManager.instance.ChangeScreen(type);
-        world.Frames(12);
+        world.RunFrames(12);
     }
 
     private string? Close()
@@ -272,7 +272,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         run.StartAgain();
         FilmClock.Start();
         if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
-        if (isWatched) _watches[world] = new(world, Company);
+        if (isWatched) _watches[world] = new(world, Games);
         return null;
     }
 
@@ -281,15 +281,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         const string machine = "elsewhere";
         var (ticket, isLinked, isAnswered) = ((string?)null, false, false);
-        PlayFabUtils.Ask(new LinkIdentityRequest(machine), _ => isLinked = true);
-        if (!world.Until(() => isLinked, Patience)) return "the career can't be opened elsewhere";
-        Line.Server.Handle(new LoginRequest(machine), ref ticket);
-        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(machine), _ => isLinked = true);
+        if (!world.RunUntil(() => isLinked, Patience)) return "the career can't be opened elsewhere";
+        FaultyBackend.Server.Handle(new LoginRequest(machine), ref ticket);
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => isAnswered = true);
         PlayfabErrorDialogBox? notice = null;
-        world.Until(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Patience * 3);
+        world.RunUntil(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Patience * 3);
         notice?.OnContinueButton();
-        world.Frames(30);
+        world.RunFrames(30);
         Watching?.Forgive();
         return null;
     }
@@ -309,27 +309,27 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
             // Without the present that is ready every few hours: it would come before everything else.
             "work" => desktop.Scheduled.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
-            ['/', ..] => Sight.At(what)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
-            _ => Sight.Countdowns(left: !Sight.Countdowns().Any()).Select(countdown => countdown.targetTime),
+            ['/', ..] => ScreenInspector.At(what)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
+            _ => ScreenInspector.Countdowns(left: !ScreenInspector.Countdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
         // Goes week by week: a game that is open for weeks calls the backend every day, and so stays logged in.
-        for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.Frames(20 * 30)) clock.Move(week);
+        for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
-        world.Frames(8 * 30);
+        world.RunFrames(8 * 30);
         // The game loads what the new day brings only a little later.
-        if (Calendar.DayIndex(clock.UtcNow) != day) world.Frames(20 * 30);
+        if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
     /// <summary>Starts a project in the factory and shows it on the current page, so that later only its end changes the page.</summary>
     private static void SetToWork()
     {
-        if (Game.instance.headquarters.projects.IsBuilding() || Line.Current.IsBad) return;
-        var factory = Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleTrouble.SetToWork(call)));
+        if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsBad) return;
+        var factory = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleTrouble.SetToWork(call)));
         Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(factory));
         UIManager.instance.RefreshCurrentPage();
-        world.Frames(30);
+        world.RunFrames(30);
     }
 
     /// <summary>Pays for a race and waits at home until it begins.</summary>
@@ -338,7 +338,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         var (run, entered) = (Game.instance, false);
         if (!run.stateManager.IsInState(EGameState.Frontend)) return "another race is running";
         if (kind == GameModes.Championship) run.player.playerChampionshipData.raceIndex = run.raceQueueManager.nextRaceIndex;
-        else OwnMatchServer.Open();
+        else EmbeddedMatchServer.Open();
         if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
             seats.SelectTeam(seats.GetEventTeamData(data.teamIds[0])!, () => { });
         run.raceQueueManager.PayForRace(kind, () =>
@@ -347,12 +347,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             entered = true;
         });
         // If the player has left a match, the game asks him first whether he wants to return to it.
-        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
+        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
         if (Question() is { } question)
         {
-            world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
+            world.RunUntil(() => world.Click(question.continueButton!.Node), MayBeClosed);
             // If that match has ended meanwhile, or has to end without the player, he stays on the home screen.
-            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
+            if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
@@ -369,11 +369,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             // The home screen has to be open first: the game restarts after some time away, and some messages are pages of their own.
             if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
-            if (!world.Until(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
+            if (!world.RunUntil(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
             if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
 
             var dialog = manager.openDialogs[^1];
-            world.Frames(45);
+            world.RunFrames(45);
             var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
             // Nothing else may come twice, but daily presents repeat after the last one, and offers take turns.
@@ -382,11 +382,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
             {
                 world.Click(today.button.Node);
-                world.Until(() => !today.today.Active, 300);
+                world.RunUntil(() => !today.today.Active, 300);
             }
             Close(world, dialog);
             // The dialog may open again at once with another text. While it pays out, only its numbers change.
-            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && Says(dialog) != says, 600)) return $"{name} does not close";
+            if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && Says(dialog) != says, 600)) return $"{name} does not close";
         }
 
         static string Says(UIDialogBox dialog) =>
@@ -409,7 +409,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     internal static bool PressOn(World world, string page = "")
     {
         var (frame, reader) = (0, new Novice(world, static _ => { }));
-        return world.Until(() =>
+        return world.RunUntil(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
             if (screen is HomeScreen || ui.currentScreenName == page) return true;
@@ -432,7 +432,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     internal static bool CloseNews(World world)
     {
         var (frame, quiet) = (0, 0);
-        return world.Until(() =>
+        return world.RunUntil(() =>
         {
             if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quiet = 0;
             else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quiet > 60;
@@ -451,27 +451,27 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static void Rewrite(Action<ServerCall> change)
     {
-        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
         App.instance.RestartGame(false, true);
     }
 
     internal static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
         // Otherwise a player who goes down to a lower tier would already have completed its classes, and have none to join.
-        call.Place.Results.Clear();
-        call.Place.ChampionshipPoints.Clear();
+        call.CareerProgress.Results.Clear();
+        call.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.Season(call, tier - 1);
-        foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.Place.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
+        foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.CareerProgress.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
         SampleCareer.KeepQuiet(call);
         (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(call.Materials.DevItems, 900);
-        var level = call.Content.Championship(call.Place.Championship)!.AvgBrakesLevel;
+        var level = call.Content.Championship(call.CareerProgress.Championship)!.AvgBrakesLevel;
         foreach (var department in call.Parts.PartBuilder) department.Level = level;
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, level);
         var factory = call.Headquarters;
         (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
-        Housekeeping.RefreshBonuses(call);
+        CareerUpkeep.RefreshBonuses(call);
         more?.Invoke(call);
     });
 
@@ -483,7 +483,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (race > 0)
         {
             // The backend refuses these races to a player who has finished the first steps.
-            Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
+            FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
             return;
@@ -509,7 +509,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
-                Game.instance.Await(EndWithSafetyCar());
+                Game.instance.RunRoutine(EndWithSafetyCar());
                 break;
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
@@ -531,7 +531,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         var watch = System.Diagnostics.Stopwatch.StartNew();
         do
-            if (world.Until(() => Holds(what), Patience * 3)) return true;
+            if (world.RunUntil(() => Holds(what), Patience * 3)) return true;
         while (window != null && watch.Elapsed.TotalSeconds < 600);
         return false;
     }
@@ -542,11 +542,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Press(string what)
     {
         Node? target = null;
-        if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
+        if (!world.RunUntil(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
             return target is { Active: true } ? Closed : NotThere;
         Watching?.Press(target!.Get<Control>());
         world.ClickAt(target!);
-        world.Frames(14);
+        world.RunFrames(14);
         return null;
     }
 
@@ -555,19 +555,19 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         Node? target = null;
         bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
         // The same words may stand on a page and on what covers it.
-        if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
+        if (!world.RunUntil(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : NotThere;
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
         Watching?.Press(target.Get<Control>());
         world.Click(target);
         if (Watching is { } watch) watch.Follow();
-        else world.Frames(14);
+        else world.RunFrames(14);
         return null;
     }
 
     private const string Closed = "this control is disabled";
 
-    private static bool IsClosed(Node target) => target.Get<Control>() is { Reacts: false };
+    private static bool IsClosed(Node target) => target.Get<Control>() is { AcceptsInput: false };
 
     private bool Holds(string what)
     {
@@ -578,8 +578,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static string Unquote(string text) => text.Trim('"');
 
-    private static IEnumerable<Label> Texts(string text) => Sight.Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
-        .Where(label => Sight.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
+    private static IEnumerable<Label> Texts(string text) => ScreenInspector.Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
+        .Where(label => ScreenInspector.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>The controls on which a text in quotes stands, or the text itself where there is no control.</summary>
     private static IEnumerable<Node> Written(string what) =>
@@ -591,7 +591,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// </summary>
     internal static Node? Find(string what)
     {
-        if (what.StartsWith('/')) return Sight.At(what);
+        if (what.StartsWith('/')) return ScreenInspector.At(what);
         if (what.StartsWith('"')) return Written(what).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
@@ -612,5 +612,5 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return at as Node ?? (at as Component)?.Node;
     }
 
-    private static string Seen() => string.Join(", ", Sight.Labels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
+    private static string Seen() => string.Join(", ", ScreenInspector.Labels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
 }

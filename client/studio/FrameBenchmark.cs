@@ -112,7 +112,7 @@ public sealed class FrameBenchmark : IDisposable
             Pass(() => car.LapProgress > piece / 7f || car.IsInPitLane);
             Measure(10);
         }
-        Pass(() => car.IsServed);
+        Pass(() => car.IsBeingServiced);
         Measure(20);
         App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
         for (var i = 0; i < 10; i++) _run.World.Frame();

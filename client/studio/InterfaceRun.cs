@@ -22,7 +22,7 @@ public sealed class InterfaceRun : IDisposable
         manager.Load();
         new Node("Sample game").Add(new Pump());
         if (!live) FilmClock.Start();
-        if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
+        if (!World.RunUntil(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
 
@@ -39,7 +39,7 @@ public sealed class InterfaceRun : IDisposable
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
             SampleFinish.Prepare(World, type, kind);
             SampleCareer.Prepare(type);
-            if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
+            if (!World.RunUntil(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }
         else if (UIScenes.DialogClasses.TryGetValue(name, out var dialog))
         {
@@ -50,7 +50,7 @@ public sealed class InterfaceRun : IDisposable
         else if (name == "tutorial") SampleTalk.OpenStep(this);
         else if (Gallery.Names.Contains(name)) Gallery.Open(name);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
-        World.Frames(40);
+        World.RunFrames(40);
     }
 
     /// <summary>A page that nothing in the game leads to, after a race.</summary>

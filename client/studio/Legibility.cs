@@ -28,7 +28,7 @@ public sealed class Legibility
         if (World.Current.Height < 720 || World.Current.IsPictureHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var read = _read ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = Sight.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
+        var labels = ScreenInspector.Labels.Where(label => !_seen.Contains(LookOf(label)) && (front == null || label.Node.IsBelow(front)) && IsMeant(label) && IsInSight(label)
             && !(read.Contains(KindOf(label)) && _seen.Add(LookOf(label)))).ToList();
         var contrasts = Measure(labels);
         _lost.Clear();
@@ -38,7 +38,7 @@ public sealed class Legibility
             else _seen.Add(LookOf(labels[i]));
             if (contrasts[i] >= LeastContrast) read.Add(KindOf(labels[i]));
         }
-        return _lost is [var lost, ..] ? $"{UIManager.instance.currentScreenName} {Sight.PathOf(lost.Node)} \"{lost.VisibleText}\"" : null;
+        return _lost is [var lost, ..] ? $"{UIManager.instance.currentScreenName} {ScreenInspector.PathOf(lost.Node)} \"{lost.VisibleText}\"" : null;
     }
 
     /// <summary>Call after a fault was reported, so that the same texts aren't reported again.</summary>
@@ -48,7 +48,7 @@ public sealed class Legibility
     private static (Node Node, SKColor Colour, bool On) LookOf(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
     /// <summary>Identifies a text and its look for all runs. In another language, the text may be longer than its background.</summary>
-    private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (Sight.PathOf(label.Node), label.Color, LookOf(label).On, Localisation.currentLanguage);
+    private static (string, SKColor, bool, DeviceLanguage) KindOf(Label label) => (ScreenInspector.PathOf(label.Node), label.Color, LookOf(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindLostTexts(Node root)
     {
@@ -65,7 +65,7 @@ public sealed class Legibility
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
                 // What opens over a page has its own layer and background, so its texts may lie over those of the page.
-                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {Sight.PathOf(texts[i].label.Node)} and {Sight.PathOf(texts[j].label.Node)}";
+                if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenInspector.PathOf(texts[i].label.Node)} and {ScreenInspector.PathOf(texts[j].label.Node)}";
         return null;
     }
 
@@ -88,7 +88,7 @@ public sealed class Legibility
     {
         if (label.Text is "" or "·" || label.Color.Alpha < 255) return false;
         for (var node = label.Node; node != null; node = node.Parent)
-            if (node.Rect.Fade < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { Reacts: false }) return false;
+            if (node.Rect.Fade < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { AcceptsInput: false }) return false;
         return true;
     }
 
@@ -103,7 +103,7 @@ public sealed class Legibility
         var scenery = standIn == null ? Track : Stage;
         if (standIn != null) background.SetBackground(UIBackground.Type.Scene);
         // Painting pictures takes longest, so those that no text overlaps are hidden.
-        var hidden = Sight.Roots.SelectMany(root => root.Below<StillPicture>(alsoInactive: false)).Select(picture => picture.Node)
+        var hidden = ScreenInspector.Roots.SelectMany(root => root.Below<CachedGraphic>(alsoInactive: false)).Select(picture => picture.Node)
             .Where(picture => picture.Children.Count == 0 && PlaceOf(picture) is var at && !places.Exists(place => place.IntersectsWith(at)))
             .Concat(standIn == null ? [] : [standIn]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
         foreach (var (rect, _) in hidden) rect.Fade = 0;

@@ -47,13 +47,13 @@ public sealed class MotionBenchmark
         }
     }
 
-    private static UnseenWindow Begin(GameRun run, Kind kind, string folder)
+    private static HeadlessWindow Begin(GameRun run, Kind kind, string folder)
     {
         if (!run.Until(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
-        var window = new UnseenWindow(run.World);
+        var window = new HeadlessWindow(run.World);
         if (kind.IsMatch)
         {
-            Services.Current.ArrangeMatches = options => options with { Laps = Laps, Backend = Weather.Over(options.Backend, kind.IsWet) };
+            Services.Current.ConfigureMatchServer = options => options with { Laps = Laps, Backend = Weather.Over(options.Backend, kind.IsWet) };
             var film = new Film(run, folder);
             if ((film.Step("alone") ?? film.Step("race Exhibition")) is { } problem) throw new InvalidDataException(problem);
         }
@@ -69,7 +69,7 @@ public sealed class MotionBenchmark
 
     private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
 
-    private static void Drive(Kind kind, UnseenWindow window, RaceMotion motion)
+    private static void Drive(Kind kind, HeadlessWindow window, RaceMotion motion)
     {
         var (race, dice, called, hasFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsMatch);
         while (IsRacing)

@@ -36,7 +36,7 @@ public sealed class Novice(World world, Action<string> sees)
             var lesson = Lesson;
             Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
             if (_frame - _since < ReadingFrames) continue;
-            if (Sight.CutOff is { } text) return $"no room for {text}";
+            if (ScreenInspector.CutOff is { } text) return $"no room for {text}";
             if (_seen.Add(_place)) sees($"{_frame / 1800}m{_frame / 30 % 60:00} {_place}");
             if (lesson != null && Follow(lesson.Node) || Press(dialog, screen, ui)) _since = _frame;
             else if (_frame - _since > PatienceFrames && _still.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_place}";

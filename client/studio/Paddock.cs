@@ -54,7 +54,7 @@ public static class Paddock
                 DilemmaToRun? interview = null;
                 Change(call =>
                 {
-                    call.Place.Championship = championship;
+                    call.CareerProgress.Championship = championship;
                     interview = DilemmaFunctions.Interview(call);
                 });
                 if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
@@ -63,22 +63,22 @@ public static class Paddock
 
             void Ask()
             {
-                Change(call => call.Questions.Races = 0);
+                Change(call => call.Dilemmas.Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 Answer(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
             }
 
             void Answer(DilemmaDialogBox dialog)
             {
-                if (!world.Until(() => dialog.IsActive(), 300)) return;
-                world.Frames(10);
+                if (!world.RunUntil(() => dialog.IsActive(), 300)) return;
+                world.RunFrames(10);
                 var answers = Array.FindAll(dialog.toggles, toggle => toggle.Node.Active && toggle.Interactable);
                 Say($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText, dialog.dilemmaText.VisibleText);
                 answers[RandomUtility.GetRandom(0, answers.Length)].On = true;
-                world.Until(() => dialog.continueButton!.Interactable, 60);
+                world.RunUntil(() => dialog.continueButton!.Interactable, 60);
                 dialog.continueButton!.Clicked.Raise();
-                world.Until(() => !dialog.IsActive(), 300);
-                world.Frames(10);
+                world.RunUntil(() => !dialog.IsActive(), 300);
+                world.RunFrames(10);
                 ReadPosts(Say);
             }
         }
@@ -86,7 +86,7 @@ public static class Paddock
     }
 
     private static void Change(Action<ServerCall> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     private static void Send(Source source)
     {

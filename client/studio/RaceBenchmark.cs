@@ -75,7 +75,7 @@ public sealed class RaceBenchmark
     {
         const int frames = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();
-        while (!_run.World.Until(until, frames))
+        while (!_run.World.RunUntil(until, frames))
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 

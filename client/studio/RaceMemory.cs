@@ -9,7 +9,7 @@ public static class RaceMemory
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
-        var (most, first, last) = (0L, (CardUse.Count?)null, default(CardUse.Count));
+        var (most, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, IsSeasoned = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
@@ -18,12 +18,12 @@ public static class RaceMemory
             foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
             {
                 run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
-                if (!run.World.Until(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
+                if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 most = Math.Max(most, Tell($"race at {circuit}"));
                 if (!Film.PressOn(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 Film.CloseNews(run.World);
                 Tell("home");
-                last = run.World.OnCard.Now;
+                last = run.World.GpuMemory.Now;
                 first ??= last;
             }
 
@@ -31,7 +31,7 @@ public static class RaceMemory
             {
                 for (var i = 0; i < 30; i++) window.Step(1 / 30f);
                 var taken = Environment.WorkingSet >> 20;
-                Console.WriteLine($"{where,-16} {taken,4} MB; on the graphics card {run.World.OnCard.Now}");
+                Console.WriteLine($"{where,-16} {taken,4} MB; on the graphics card {run.World.GpuMemory.Now}");
                 return taken;
             }
         }

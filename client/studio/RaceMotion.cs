@@ -41,7 +41,7 @@ public sealed class RaceMotion
     public void Look(float seconds, bool isGuess = false)
     {
         // A match covers its picture while it corrects the cars' positions. When the picture is back, everything is somewhere else.
-        if (!IsSeen || MultiplayerGame.instance.cut.Cover > 0)
+        if (!IsSeen || MultiplayerGame.instance.resyncFade.Cover > 0)
         {
             foreach (var car in _cars) car.Forget();
             _camera?.Forget();
@@ -66,7 +66,7 @@ public sealed class RaceMotion
 
     /// <summary>Whether the race runs and is on screen. Some dialogs pause it, others cover it, and it stops when the player leaves it.</summary>
     private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsCovered
-        && RaceDisplay.Passed > 0 && SessionCameraController.instance.GetCamera().Enabled;
+        && RaceDisplay.ViewDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void Judge(CarMotion car, float seconds, bool isGuess)
     {

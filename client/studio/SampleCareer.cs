@@ -19,7 +19,7 @@ public static class SampleCareer
     public static void Arrange(ServerCall call)
     {
         KeepQuiet(call);
-        var (place, player) = (call.Place, call.Player);
+        var (place, player) = (call.CareerProgress, call.Player);
         (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
         place.ChampionshipPoints[$"C{Championship}"] = 212;
         place.Results[$"C{Championship}"] = [38, 44];
@@ -56,7 +56,7 @@ public static class SampleCareer
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
-        game.Arrange(call => call.Place.Promoted = promoted);
+        game.Arrange(call => call.CareerProgress.Promoted = promoted);
     }
 
     /// <summary>Opens a page with all that it needs, such as the driver whom it is about.</summary>

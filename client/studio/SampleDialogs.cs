@@ -94,7 +94,7 @@ public static class SampleDialogs
             case FriendsInvitePlayersDialogBox friends:
                 friends.Show();
                 // The backend's answer, which contains no friends, has to arrive first.
-                World.Current.Frames(6);
+                World.Current.RunFrames(6);
                 friends.ShowFriends(SampleTalk.Friends);
                 break;
             case FriendsLobbyReconnectDialogBox line: line.Show(); break;

@@ -50,7 +50,7 @@ public sealed class SampleGame : IDisposable
     }
 
     /// <summary>Changes the account itself, behind the game's back.</summary>
-    public void Arrange(Action<ServerCall> arrange) => Backend.Server.Change(Login.PlayerId, arrange);
+    public void Arrange(Action<ServerCall> arrange) => Backend.Server.RunAs(Login.PlayerId, arrange);
 
     private LoginReply LogIn()
     {

@@ -21,10 +21,10 @@ public static class SampleGrid
             name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rules, weatherCurve = host.weatherCurve,
         });
         game.sessionManager.SetChampionship(game.championship);
-        if (!world.Until(() => host.areTeamsPrepared, 600)) return;
+        if (!world.RunUntil(() => host.areTeamsPrepared, 600)) return;
         host.FetchTeamRaceStats();
         host.GenerateQualifyingData();
-        world.Until(() => host.dataReadyForSim, 600);
+        world.RunUntil(() => host.dataReadyForSim, 600);
         (game.teamManager.GetTeamByIndex(1) as OpponentTeam)?.SetRival();
     }
 }

@@ -8,7 +8,7 @@ public static class SampleRace
     {
         var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new FieldOfTeams(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
-        RaceDisplay.Shown = new SimulatedRaceView(race, number =>
+        RaceDisplay.StandaloneRace = new SimulatedRaceView(race, number =>
         {
             var driver = Samples.Drivers[number % Samples.Drivers.Length];
             return (driver.FirstName, driver.LastName, Samples.Faces[number % Samples.Faces.Length]);
@@ -16,7 +16,7 @@ public static class SampleRace
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceDisplay.Shown.PlayersCars().First().Follow();
+        RaceDisplay.StandaloneRace.PlayersCars().First().Follow();
         new Node("SampleRace").Add<Runner>().Race = race;
     }
 
@@ -30,7 +30,7 @@ public static class SampleRace
 
         protected override void OnFrame()
         {
-            if (!Race.HasEnded && RaceDisplay.Shown != null) Race.RunFrame();
+            if (!Race.HasEnded && RaceDisplay.StandaloneRace != null) Race.RunFrame();
         }
     }
 }

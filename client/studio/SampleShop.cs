@@ -13,7 +13,7 @@ public static class SampleShop
         Game.instance.userDataManager.achievementLevels = levels;
     }
 
-    public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Take(new PurchaseReply
+    public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Apply(new PurchaseReply
     {
         Contents =
         [

@@ -19,7 +19,7 @@ public static class SampleTalk
 
     public static void Fill()
     {
-        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyWords.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyWords.Field(new() { performanceNormalized = .25f }, 0), true, false,
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
         [
             new(LobbyPlaceState.Player, "Corvane", Own, Ready: true, Host: true, Mine: true), new(LobbyPlaceState.Player, "Tin Hare", TinHare, Ready: true),
             new(LobbyPlaceState.Player, "Lantern Row", Lantern, Ready: true, Says: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", Breakfast, Says: Texts.Chat3),
@@ -34,14 +34,14 @@ public static class SampleTalk
             new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
-            var face = DriverFace.Of(one.Item1.data);
+            var face = DriverCardData.Of(one.Item1.data);
             return new FriendsRaceDriver(face.Portrait.In(Own), face.Country, face.First, face.Last, one.Item2, one.Item3);
         })]);
 
         static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)
         {
             Membership = firstDriver == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
-            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => DriverFace.Of(driver).Portrait.In(logo))],
+            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => DriverCardData.Of(driver).Portrait.In(logo))],
         };
     }
 
@@ -67,7 +67,7 @@ public static class SampleTalk
         var step = new Node("Step", canvas, active: false).Add(new UITutorialStep());
         var row = AuthoredTutorialStep.ReadAll(World.Current.Options.ContentFolder!).First(row => row.Body == nameof(Texts.TutorialStyle));
         step.Setup(row);
-        run.World.Frames(1);
+        run.World.RunFrames(1);
         if (step.CanShow(row.Id)) step.Show(row);
     }
 }

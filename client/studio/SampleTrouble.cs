@@ -18,7 +18,7 @@ public static class SampleTrouble
         (factory.StaffLevel, factory.HQLevel) = (dice.Next(1, 20), dice.Next(3, 10));
         if (factory.Engineer is { } engineer) engineer.contractRaces = dice.Next(4);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < factory.HQLevel - 1).Select(project => project.id)];
-        Housekeeping.RefreshBonuses(call);
+        CareerUpkeep.RefreshBonuses(call);
 
         int OneOf(params int[] amounts) => amounts[dice.Next(amounts.Length)];
     }
@@ -27,7 +27,7 @@ public static class SampleTrouble
     public static HeadquartersData SetToWork(ServerCall call)
     {
         var factory = call.Headquarters;
-        if (call.Place.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !factory.CompletedProjects.Contains(project.id)) is { } next)
+        if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !factory.CompletedProjects.Contains(project.id)) is { } next)
             factory.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.FreeStaff(call) / 2, EndTime = call.InMinutes(next.buildTimeMins) };
         return factory;
     }

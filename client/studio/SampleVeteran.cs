@@ -11,7 +11,7 @@ public static class SampleVeteran
         var (content, player) = (call.Content, call.Player);
         player.Set("RankPoints", call.Number("MaxRankPoints"));
         player.Set("HoFPoints", Plenty);
-        call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[^1];
+        call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
         player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
 
         var levels = content.Parts.Brakes.Count - 1;

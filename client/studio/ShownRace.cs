@@ -36,7 +36,7 @@ public sealed class ShownRace : IDisposable
     /// </summary>
     private void Pass(Func<bool> until)
     {
-        for (var tries = 0; !_run.World.Until(until, 900); tries++)
+        for (var tries = 0; !_run.World.RunUntil(until, 900); tries++)
             if (tries > 200) throw new InvalidDataException("The race didn't get far enough.");
     }
 
@@ -64,8 +64,8 @@ public sealed class ShownRace : IDisposable
                 break;
             case "pits":
                 foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
-                Pass(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsServed));
-                RaceDisplay.Race!.PlayersCars().First(car => car.IsServed).Follow();
+                Pass(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
+                RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).Follow();
                 Pass(1.5f);
                 break;
             case "above":

@@ -57,7 +57,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         private float _pitTime;
 
         public int Number => car.id;
-        public int CarOfTeam => car.carID;
+        public int TeamCarIndex => car.carID;
         public int Team => car.id / 2;
         public string TeamName => Career.Rivals.All[Team % Career.Rivals.All.Length].Name;
         public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].Primary);
@@ -69,7 +69,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public int Position => car.standingsPosition;
         public int Lap => car.timer.lap;
         public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
-        public SimVector3 Place => car.transform.position;
+        public SimVector3 WorldPosition => car.transform.position;
         public float Speed => car.speed;
         public float? GapToLeader => car.timer.hasCrossedStartLine ? car.timer.gapToLeader : null;
         public float? GapToAhead => car.timer.hasCrossedStartLine && Position > 1 ? car.timer.gapToAhead : null;
@@ -102,7 +102,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsGoingToPit => car.strategy.IsGoingToPit();
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsPenalised => car.strategy.status == SessionStrategy.Status.PitThruPenalty;
-        public bool IsServed => car.setup.state == SessionSetup.State.ChangingSetup;
+        public bool IsBeingServiced => car.setup.state == SessionSetup.State.ChangingSetup;
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => driver.Portrait;
         public System.Numerics.Vector3? PictureAt => null;

@@ -10,7 +10,7 @@ public class FullScreenTooltip : Tooltip
     protected override void OnCreate()
     {
         mAnimator = Get<Animator>();
-        continueButton?.Clicked.Wire(OnContinueClicked);
+        continueButton?.Clicked.AddPermanent(OnContinueClicked);
     }
 
     public void Show()

@@ -31,12 +31,12 @@ public class TutorialDilemma : UIElement
         ui.Add(out highlightMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceLook>("Surface", out var surface).Fill();
+            panel.Put<SurfaceGraphic>("Surface", out var surface).Fill();
             surface.Kind = Surface.Dialog;
-            panel.Box(frame => frame.Add(out characterPortrait).Foot(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
+            panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
             characterPortrait.body.picture.Crop = Crop.Bust;
-            panel.Text(out _name, "", Cut.NameS).At(Person + 14, 16, 230, 18);
-            panel.Text(out _words, "", Cut.Text).At(Person + 14, 40, 240, 72);
+            panel.Text(out _name, "", TextStyles.NameS).At(Person + 14, 16, 230, 18);
+            panel.Text(out _words, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
             panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
         }, "Panel").As(out _panel);
         (_words.Wrap, _words.Vertical, _name.Plain) = (true, Align.Start, true);
@@ -55,7 +55,7 @@ public class TutorialDilemma : UIElement
             characterPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
             _name.Text = driver.name;
         }
-        _words.Say(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
+        _words.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
         tyreInfoWidget.Setup(inVehicle);
         buttonMask.Show();
         if (highlightMask.TrySetupTarget((int)dilemmaType)) highlightMask.Show();

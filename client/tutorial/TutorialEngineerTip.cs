@@ -24,23 +24,23 @@ public sealed class TutorialEngineerTip : Tooltip
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Node.Add<Animator>().DefaultState = "Enter";
         engineer = ui.Node.Add<UIEngineer>();
         ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
         engineer.portrait.body.picture.Crop = Crop.Bust;
         ui.Row(who =>
         {
-            who.Text(out engineer.fullName, "", Cut.NameS, Ink.Soft);
+            who.Text(out engineer.fullName, "", TextStyles.NameS, TextColour.Soft);
             who.Space(4);
             who.Small(out engineer.role);
-        }, 4).Along(18, 6, Height + 12, 148);
+        }, 4).AlongTop(18, 6, Height + 12, 148);
         engineer.fullName.Plain = true;
-        ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 24, 148, 4).Shrinks(13);
+        ui.Text(out tip, "", TextStyles.Text).Fill(Height + 12, 24, 148, 4).ShrinkToFit(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
-        ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();
+        ui.Button(out gotItButton, Texts.TutorialGotIt).IgnoreLayout();
         gotItButton.Node.Rect.BottomRight(16, 16, 120, 40);
-        gotItButton.Clicked.Wire(OnGotItButton);
+        gotItButton.Clicked.AddPermanent(OnGotItButton);
     }
 
     public void Show()
@@ -48,7 +48,7 @@ public sealed class TutorialEngineerTip : Tooltip
         Setup();
         Place();
         engineer.SetupLeadEngineer();
-        tip.Say(UITutorialStep.KeyOf(_text));
+        tip.SetLocalisedText(UITutorialStep.KeyOf(_text));
         gotItButton.Interactable = false;
         Run(Later());
         IEnumerator<Wait> Later()

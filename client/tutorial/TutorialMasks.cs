@@ -135,8 +135,8 @@ public class TutorialButtonMask : TutorialMask
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Press(out fakeButton, _ => { });
-        fakeButton.Clicked.Wire(() => Pressed());
+        ui.ClickableBox(out fakeButton, _ => { });
+        fakeButton.Clicked.AddPermanent(() => Pressed());
     }
 
     protected override bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);

@@ -13,10 +13,10 @@ public sealed class TutorialOptionButton : UIElement
         ui.Node.Rect.Size = new(100, 48);
         ui.Choice(out toggle, ChoiceFace.Form.Option, choice =>
         {
-            choice.Text(out mText, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
+            choice.Text(out mText, "", TextStyles.NameS, align: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
             mText.Vertical = Align.Centre;
         }).Fill();
-        toggle.Changed.Wire(OnClick);
+        toggle.Changed.AddPermanent(OnClick);
     }
 
     public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inChosen)
@@ -24,7 +24,7 @@ public sealed class TutorialOptionButton : UIElement
         toggle.Group ??= Node.GetAbove<ToggleGroup>();
         (mOption, onChosenAction) = (inOption, inChosen);
         toggle.SetQuietly(false);
-        mText.Say(UITutorialStep.KeyOf(text));
+        mText.SetLocalisedText(UITutorialStep.KeyOf(text));
     }
 
     public void OnClick(bool inOn)

@@ -198,7 +198,7 @@ public class TutorialStep : Tutorial
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
     private void GoOnWhen(Func<bool> holds, Action? then = null)
     {
-        Game.instance.Await(Steps());
+        Game.instance.RunRoutine(Steps());
         IEnumerator<Wait> Steps()
         {
             yield return Wait.Frame;
@@ -278,7 +278,7 @@ public class TutorialStep : Tutorial
         Game.instance.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
         Node.SetActive(false);
         Manager.tutorialHolder?.HideLoadingScreen();
-        Game.instance.Await(WaitForAnswer());
+        Game.instance.RunRoutine(WaitForAnswer());
     }
 
     /// <summary>

@@ -111,18 +111,18 @@ public sealed class TutorialTooltip : Tooltip
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.Press(out backgroundCloseButton, _ => { }).Fill().As(out background).Hidden();
+        ui.ClickableBox(out backgroundCloseButton, _ => { }).Fill().As(out background).Hidden();
         ui.Add(out highlightMask).Hidden();
         highlightMask.highlightImage.CatchesTouches = false;
-        ui.Box(panel => panel.Text(out mText, "", Cut.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
+        ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
         (mText.Wrap, mText.Vertical) = (true, Align.Centre);
         ui.Add(out openButton);
-        openButton.button.Clicked.Wire(() =>
+        openButton.button.Clicked.AddPermanent(() =>
         {
             if (IsVisible) CloseTutorial();
             else OpenTutorial();
         });
-        backgroundCloseButton.Clicked.Wire(CloseTutorial);
+        backgroundCloseButton.Clicked.AddPermanent(CloseTutorial);
     }
 
     public override void Setup()
@@ -152,7 +152,7 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        mText.Say(UITutorialStep.KeyOf(mRow.Text));
+        mText.SetLocalisedText(UITutorialStep.KeyOf(mRow.Text));
         highlightMask.PointAt(mControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
@@ -223,7 +223,7 @@ public sealed class TutorialButton : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out button, press => press.Text(out buttonText, OPEN_TEXT, Cut.NameS, Ink.Bone, Align.Centre).Fill()).Fill();
+        ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameS, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
         (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTop : Theme.Amber, 2, rect.Width / 2));
         new Ui(button.Node).Put("Field", out mField).Fill();

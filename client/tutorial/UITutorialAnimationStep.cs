@@ -27,9 +27,9 @@ public sealed class UITutorialAnimationStep : TutorialStep
         {
             band.Put<Graphic>("Band", out var field).Fill();
             (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.72f)));
-            band.Text(out mWords, "", Cut.Banner, align: Align.Centre).Fill();
+            band.Text(out mWords, "", TextStyles.Banner, align: Align.Centre).Fill();
             mWords.CatchesTouches = false;
-        }).Along(220, High).As(out var words);
+        }).AlongTop(220, High).As(out var words);
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add(Play, new Motion(Seconds, (_, t) =>
         {
@@ -42,7 +42,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     {
         base.Show(inData);
         mIsOver = false;
-        mWords.Say(mText);
+        mWords.SetLocalisedText(mText);
         mAnimator.Play(Play);
         UIGame.Current.PlaySound("rewardingJingle");
     }

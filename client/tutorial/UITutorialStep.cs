@@ -82,16 +82,16 @@ public class UITutorialStep : TutorialStep
         ui.Add(out buttonMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceLook>("Surface", out var surface).Fill();
+            panel.Put<SurfaceGraphic>("Surface", out var surface).Fill();
             surface.Kind = Surface.Dialog;
-            panel.Put<FieldLook>("Sky", out var sky).AlongLeft(SpeakerWide);
+            panel.Put<FieldGraphic>("Sky", out var sky).AlongLeft(SpeakerWide);
             (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
 
             // The speaker's head may stand out above the panel, but his shoulders are cut off at the sides of the sky.
             panel.Box(frame =>
             {
-                frame.Add(out talmarImage).Foot((SpeakerWide - Person) / 2, 0, Person, Person);
-                frame.Add(out driverPortrait).Foot((SpeakerWide - Person) / 2, 0, Person, Person).Hidden();
+                frame.Add(out talmarImage).BottomLeft((SpeakerWide - Person) / 2, 0, Person, Person);
+                frame.Add(out driverPortrait).BottomLeft((SpeakerWide - Person) / 2, 0, Person, Person).Hidden();
             }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
             clip.Node.Rect.AlongLeft(SpeakerWide);
             clip.Reach = new(0, Person - Low + 8, 0, 0);
@@ -100,19 +100,19 @@ public class UITutorialStep : TutorialStep
             {
                 words.Row(who =>
                 {
-                    who.Text(out personName, "", Cut.NameS);
+                    who.Text(out personName, "", TextStyles.NameS);
                     who.Small(out personJob);
                 }).Tall(18);
                 words.Space(2);
-                words.Heading(out headerText).Shrinks(16);
-                words.Text(out bodyText, "", Cut.Text).Grow();
+                words.Heading(out headerText).ShrinkToFit(16);
+                words.Text(out bodyText, "", TextStyles.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
                 words.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Tall(48).As(out mNameField).Hidden();
                 teamName.Label!.Plain = true;
                 words.Row(foot =>
                 {
                     foot.Add(out tutorialToggleHolder).Tall(48).Grow();
-                    foot.Words(out invalidNameReason, "", Ink.Bad).Tall(48).Grow().Shrinks(11).As(out invalidNameContainer);
+                    foot.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(48).Grow().ShrinkToFit(11).As(out invalidNameContainer);
                     (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
                     foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirms);
                 }, 12, Align.End).Tall(48);
@@ -131,7 +131,7 @@ public class UITutorialStep : TutorialStep
         personName.Plain = true;
         // Team names are put into texts in which these characters are markup.
         teamName.Accept = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
-        gotItButton.Clicked.Wire(OnTutorialComplete);
+        gotItButton.Clicked.AddPermanent(OnTutorialComplete);
         buttonMask.Pressed = OnFakeButton;
 
         void Blocker(string name, out Node blocker)
@@ -192,7 +192,7 @@ public class UITutorialStep : TutorialStep
             return;
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
-        Game.instance.Await(Later());
+        Game.instance.RunRoutine(Later());
         IEnumerator<Wait> Later()
         {
             var since = Clock.RealTime;
@@ -234,7 +234,7 @@ public class UITutorialStep : TutorialStep
         mPanel.SetActive(mBodyLocID.Length > 0);
         mMoves.SetBool(AnimationHashes.RunOutroAnim, false);
         mRival.SetActive(mRow.Rival);
-        mConfirms.Say(mRow.Confirm.Length > 0 ? KeyOf(mRow.Confirm) : Texts.TutorialGotIt);
+        mConfirms.SetLocalisedText(mRow.Confirm.Length > 0 ? KeyOf(mRow.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.ActiveSelf) ShowSpeaker();
         Place(names || options.Count > 0 || gotItButton.Node.ActiveSelf);
@@ -247,8 +247,8 @@ public class UITutorialStep : TutorialStep
     private void ShowTexts()
     {
         if (!mIsLaidOut) return;
-        headerText.Say(mHeaderLocID);
-        bodyText.Say(mBodyLocID);
+        headerText.SetLocalisedText(mHeaderLocID);
+        bodyText.SetLocalisedText(mBodyLocID);
     }
 
     public void SetBodyID(string inID)
@@ -272,12 +272,12 @@ public class UITutorialStep : TutorialStep
         {
             driverPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
             personName.Text = driver.lastName;
-            personJob.Say(Texts.TutorialDriverJob, driver);
+            personJob.SetLocalisedText(Texts.TutorialDriverJob, driver);
             return;
         }
         talmarImage.SetEngineerPortrait(PortraitCode.Write(Talmar, 0));
-        personName.Say(Texts.TutorialEngineerName);
-        personJob.Say(Texts.TutorialEngineerJob);
+        personName.SetLocalisedText(Texts.TutorialEngineerName);
+        personJob.SetLocalisedText(Texts.TutorialEngineerJob);
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
     }
 
@@ -445,7 +445,7 @@ public class UITutorialStep : TutorialStep
     private void SetTeamName()
     {
         Manager.tutorialHolder?.ShowLoadingScreen();
-        PlayFabUtils.Ask(new UpdateDisplayNameRequest(teamName.Text), accepted =>
+        PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(teamName.Text), accepted =>
         {
             MultiplayerClient.instance.data.SetPlayerName(accepted.DisplayName);
             GoToNextShutdownState();

@@ -118,11 +118,11 @@ public sealed partial class World : IDisposable
 
     internal int QualityLevel = 1;
     internal bool DrawsInFull;
-    internal readonly Thrift Thrift = new();
-    internal readonly Sharpness Sharpness = new();
+    internal readonly RenderQualityGovernor Thrift = new();
+    internal readonly ResolutionScaler Sharpness = new();
 
     /// <summary>How much is stored on the graphics card.</summary>
-    public readonly CardUse OnCard = new();
+    public readonly GpuMemoryUse GpuMemory = new();
     internal ISceneRenderer? Renderer;
 
     /// <summary>Whether 3D scenes are shown. If not, nothing needs to be built that is only there to be looked at.</summary>
@@ -164,7 +164,7 @@ public sealed partial class World : IDisposable
     }
 
     /// <summary>Raised at the end of each logic frame, when everything is in its place.</summary>
-    public event Action? Passed;
+    public event Action? FrameEnded;
 
     /// <summary>
     /// Called before each frame with its planned length in seconds; returns the real
@@ -193,10 +193,10 @@ public sealed partial class World : IDisposable
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
         if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);
-        Passed?.Invoke();
+        FrameEnded?.Invoke();
     }
 
-    public void Frames(int count, float seconds = 1 / 30f)
+    public void RunFrames(int count, float seconds = 1 / 30f)
     {
         for (var i = 0; i < count; i++)
         {
@@ -209,7 +209,7 @@ public sealed partial class World : IDisposable
 
     /// <summary>Lets frames pass until something holds.</summary>
     /// <returns>Whether it held before the frames ran out.</returns>
-    public bool Until(Func<bool> holds, int atMost = 900)
+    public bool RunUntil(Func<bool> holds, int atMost = 900)
     {
         for (var i = 0; i < atMost; i++)
         {

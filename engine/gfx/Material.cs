@@ -81,7 +81,7 @@ public sealed class Material(Shader shader) : MaterialValues
     public bool TwoSided { get; set; }
 
     /// <summary>For marks on a surface: draws them slightly in front of it.</summary>
-    public bool LiesOnTop { get; set; }
+    public bool IsDecal { get; set; }
 
     /// <summary>Lower is drawn first: objects that hide much come early, the ground comes late.</summary>
     public int Order { get; set; }
@@ -126,7 +126,7 @@ public sealed class Material(Shader shader) : MaterialValues
     {
         var copy = new Material(Shader)
         {
-            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, LiesOnTop = LiesOnTop, Order = Order, DrawsTogether = DrawsTogether,
+            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, IsDecal = IsDecal, Order = Order, DrawsTogether = DrawsTogether,
             Keywords = Keywords,
         };
         foreach (var (name, value) in Values) copy.Values[name] = value;

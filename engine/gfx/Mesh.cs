@@ -70,7 +70,7 @@ public sealed unsafe class Mesh : IDisposable
         }
     }
 
-    internal bool Wide => _vertices.Length > 65_535;
+    internal bool Uses32BitIndices => _vertices.Length > 65_535;
 
     private void Upload()
     {
@@ -85,7 +85,7 @@ public sealed unsafe class Mesh : IDisposable
         Attribute(1, 2, 0x1406, false, 24);
         Attribute(3, 4, 0x1401, true, 32);
         Attribute(5, 2, 0x1406, false, 36);
-        if (Wide)
+        if (Uses32BitIndices)
         {
             fixed (int* indices = _indices)
                 _indexBuffer = Rlgl.LoadVertexBufferElement(indices, _indices.Length * 4, false);
@@ -103,10 +103,10 @@ public sealed unsafe class Mesh : IDisposable
             Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
             Rlgl.EnableVertexAttribute(place);
         }
-        World.Current.OnCard.AddShape(Size);
+        World.Current.GpuMemory.AddShape(Size);
     }
 
-    private long Size => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Wide ? 4L : 2);
+    private long Size => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
 
     /// <summary>Replaces the vertices in place, for shapes that move.</summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
@@ -119,13 +119,13 @@ public sealed unsafe class Mesh : IDisposable
     internal void Draw()
     {
         Rlgl.EnableVertexArray(Vao);
-        Gl.DrawElements(_indices.Length, Wide);
+        Gl.DrawElements(_indices.Length, Uses32BitIndices);
     }
 
     /// <summary>The instance attributes stand in locations 8 to 11.</summary>
     internal void DrawInstanced(uint instances, int first, int count)
     {
-        if (Wide)
+        if (Uses32BitIndices)
         {
             Log.WarningOnce($"{Name} has too many vertices to be drawn in numbers.");
             return;
@@ -147,7 +147,7 @@ public sealed unsafe class Mesh : IDisposable
         Rlgl.UnloadVertexArray(_vao);
         Rlgl.UnloadVertexBuffer(_vertexBuffer);
         Rlgl.UnloadVertexBuffer(_indexBuffer);
-        World.Current.OnCard.RemoveShape(Size);
+        World.Current.GpuMemory.RemoveShape(Size);
         _vao = 0;
     }
 }

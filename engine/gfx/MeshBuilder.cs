@@ -236,7 +236,7 @@ public sealed class MeshBuilder
         }
         var vertices = _vertices.ToArray();
         var lit = new float[vertices.Length];
-        Parallel.For(0, vertices.Length, Preparation.Here, i =>
+        Parallel.For(0, vertices.Length, BackgroundWork.Here, i =>
         {
             ref readonly var vertex = ref vertices[i];
             var up = vertex.Normal == default ? Vector3.UnitY : vertex.Normal;

@@ -50,7 +50,7 @@ public static class Quality
 /// Draws the 3D picture a little smaller while frames take long, before anything has to be left out of it. The interface over it
 /// stays as sharp as the window.
 /// </summary>
-internal sealed class Sharpness
+internal sealed class ResolutionScaler
 {
     private const float Slow = 0.025f, Fast = 0.0185f, Break = 0.25f, Patience = 4, MostPatience = 60;
     private static readonly float[] Scales = [1, 0.88f, 0.78f, 0.7f];
@@ -93,7 +93,7 @@ internal sealed class Sharpness
 }
 
 /// <summary>Watches how long frames take and decides what the 3D picture can do without.</summary>
-internal sealed class Thrift
+internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;
     private float _sinceStep, _fast;

@@ -88,7 +88,7 @@ public sealed class InstancedRenderer : Component
     public bool Mirrored { get; set; }
 
     /// <summary>Leaves out each object that stands between a camera and what the camera follows.</summary>
-    public bool GivesWay { get; set; }
+    public bool HidesWhenObstructing { get; set; }
 
     /// <summary>The mesh that these are parts of, at the same places: if it stands in the way, they are left out with it.</summary>
     public Mesh? Whole { get; set; }

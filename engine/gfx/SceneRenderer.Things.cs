@@ -129,7 +129,7 @@ internal sealed unsafe partial class SceneRenderer
                 var shaded = IsShaded(centre, mesh.Radius * scale);
                 var smooth = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !LiesBelow(place.M42 + mesh.Max.Y * scale);
                 if (smooth && material.Blending == Blending.None) MakeRoom(mesh, place);
-                if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Wide)
+                if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Uses32BitIndices)
                 {
                     AddAlike(mesh, material, distance, shaded, smooth, place);
                     return;
@@ -214,7 +214,7 @@ internal sealed unsafe partial class SceneRenderer
         var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
         var reach = Quality.Reach;
         // Objects only give way to a camera that is close to what it follows: seen from farther away, they hide little.
-        var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
+        var sight = many.HidesWhenObstructing && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
         for (var i = 0; i < many.Instances.Length; i++)
         {
             ref readonly var instance = ref many.Instances[i];
@@ -354,8 +354,8 @@ internal sealed unsafe partial class SceneRenderer
                 Gl.BlendFunc(Gl.SourceAlpha, Gl.OneMinusSourceAlpha);
                 Gl.DepthMask(material.WritesDepth ?? false);
             }
-            Gl.Set(Gl.PolygonOffsetFill, material.LiesOnTop || _kind == Kind.Shadow);
-            if (material.LiesOnTop) Gl.PolygonOffset(-1, -2);
+            Gl.Set(Gl.PolygonOffsetFill, material.IsDecal || _kind == Kind.Shadow);
+            if (material.IsDecal) Gl.PolygonOffset(-1, -2);
         }
         return program;
     }

@@ -36,7 +36,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly Program _smooth;
     private RenderTexture? _picture, _mirror, _polished, _shadow;
     private readonly RenderTexture _emptyMirror;
-    private readonly SampledFrame _sampled = new();
+    private readonly MultisampleBuffer _sampled = new();
     private long _pass;
 
     /// <summary>The camera whose picture the window showed last, and whether a single picture has been drawn into a texture since.</summary>

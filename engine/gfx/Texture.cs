@@ -120,7 +120,7 @@ public class Texture : Sprite, IDisposable
         GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, count);
         if (Mipmaps && count == 1) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
         Filter(Mipmaps, Repeats);
-        World.Current.OnCard.AddPicture(Size);
+        World.Current.GpuMemory.AddPicture(Size);
         pixels.Dispose();
         _pixels = null;
     }
@@ -153,7 +153,7 @@ public class Texture : Sprite, IDisposable
         if (GlId != 0 && World.Exists && World.Current.Renderer != null)
         {
             Rlgl.UnloadTexture(GlId);
-            World.Current.OnCard.RemovePicture(Size);
+            World.Current.GpuMemory.RemovePicture(Size);
         }
         GlId = 0;
         GC.SuppressFinalize(this);
@@ -259,7 +259,7 @@ public sealed class RenderTexture : Texture
             }
             Filter(Mipmaps, Repeats);
         }
-        World.Current.OnCard.AddPicture(Size);
+        World.Current.GpuMemory.AddPicture(Size);
         Rlgl.DisableFramebuffer();
     }
 

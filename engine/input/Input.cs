@@ -315,10 +315,10 @@ internal sealed class InputState(World world)
         if (Focus == control) return;
         var before = Focus;
         Focus = control;
-        before?.Look.Set(focus: false);
+        before?.VisualState.Set(focus: false);
         (before as TextInput)?.FocusChanged(false);
         if (Focus != control || control == null) return;
-        control.Look.Set(focus: true);
+        control.VisualState.Set(focus: true);
         (control as TextInput)?.FocusChanged(true);
     }
 
@@ -327,7 +327,7 @@ internal sealed class InputState(World world)
     {
         if (Focus != null) return;
         var fields = world.Canvases.Sorted.Where(canvas => canvas.Running && canvas.IsRoot)
-            .SelectMany(canvas => canvas.Node.Below<TextInput>(alsoInactive: false)).Where(field => field.Reacts && world.CanClick(field.Node)).Take(2).ToArray();
+            .SelectMany(canvas => canvas.Node.Below<TextInput>(alsoInactive: false)).Where(field => field.AcceptsInput && world.CanClick(field.Node)).Take(2).ToArray();
         if (fields.Length != 1) return;
         SetFocus(fields[0]);
         fields[0].Key(Key.End);
@@ -348,7 +348,7 @@ internal sealed class InputState(World world)
     private List<Control> Reachable()
     {
         var controls = world.Canvases.Sorted.Where(canvas => canvas.Running && canvas.IsRoot).Reverse()
-            .SelectMany(canvas => canvas.Node.Below<Control>(alsoInactive: false)).Where(control => control.Reacts && control is not Scrollbar).ToList();
+            .SelectMany(canvas => canvas.Node.Below<Control>(alsoInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
         // What is scrolled out of sight counts as long as its list can be touched.

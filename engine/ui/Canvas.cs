@@ -89,12 +89,12 @@ public sealed class Clip : Component
 internal sealed class CanvasTable
 {
     private readonly List<Canvas> _canvases = [];
-    private readonly List<ControlLook> _moving = [];
+    private readonly List<ControlVisualState> _moving = [];
     private long _laidOut = -1;
 
     public readonly Signal<int> Arrivals = new();
 
-    public readonly List<Cover> Covers = [];
+    public readonly List<OpaqueGraphic> Covers = [];
 
     /// <summary>Grows with every change of place or shape, so that what is computed from them can be kept.</summary>
     public long Version { get; private set; }
@@ -140,7 +140,7 @@ internal sealed class CanvasTable
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
-    public void Move(ControlLook look)
+    public void Move(ControlVisualState look)
     {
         if (!_moving.Contains(look)) _moving.Add(look);
     }

@@ -4,7 +4,7 @@ namespace Engine;
 /// How far a control is hovered, pressed and so on: each value eases between
 /// 0 and 1 over four frames. Controls are drawn from these values alone.
 /// </summary>
-public sealed class ControlLook
+public sealed class ControlVisualState
 {
     private const float Duration = 4 / 30f;
 
@@ -13,7 +13,7 @@ public sealed class ControlLook
 
     private readonly Control _control;
 
-    internal ControlLook(Control control) => _control = control;
+    internal ControlVisualState(Control control) => _control = control;
 
     public bool Hovered { get; private set; }
     public bool Pressed { get; private set; }
@@ -87,11 +87,11 @@ public abstract class Control : PointerTarget
 {
     private bool _interactable = true;
 
-    public ControlLook Look { get; }
+    public ControlVisualState VisualState { get; }
 
-    protected Control() => Look = new ControlLook(this);
+    protected Control() => VisualState = new ControlVisualState(this);
 
-    /// <summary>Whether the control itself takes input; canvas groups above it can still refuse. See <see cref="Reacts"/>.</summary>
+    /// <summary>Whether the control itself takes input; canvas groups above it can still refuse. See <see cref="AcceptsInput"/>.</summary>
     public bool Interactable
     {
         get => _interactable;
@@ -105,7 +105,7 @@ public abstract class Control : PointerTarget
     }
 
     /// <summary>It is active and neither it nor a group above it refuses input.</summary>
-    public bool Reacts
+    public bool AcceptsInput
     {
         get
         {
@@ -131,25 +131,25 @@ public abstract class Control : PointerTarget
     protected internal override void OnActivate()
     {
         UpdateDisabled();
-        Look.Appear();
+        VisualState.Appear();
     }
 
     protected internal override void OnDeactivate()
     {
-        Look.Set(hover: false, press: false, focus: false);
+        VisualState.Set(hover: false, press: false, focus: false);
         if (Input.Focus == this) Input.Focus = null;
     }
 
-    protected internal override void OnPointerEnter() => Look.Set(hover: true);
-    protected internal override void OnPointerExit() => Look.Set(hover: false, press: false);
-    protected internal override void OnPointerDown(PointerEvent pointer) => Look.Set(press: Reacts);
-    protected internal override void OnPointerUp(PointerEvent pointer) => Look.Set(press: false);
+    protected internal override void OnPointerEnter() => VisualState.Set(hover: true);
+    protected internal override void OnPointerExit() => VisualState.Set(hover: false, press: false);
+    protected internal override void OnPointerDown(PointerEvent pointer) => VisualState.Set(press: AcceptsInput);
+    protected internal override void OnPointerUp(PointerEvent pointer) => VisualState.Set(press: false);
 
     protected internal override void OnPointerClick(PointerEvent pointer) => Operate();
 
     internal void Operate()
     {
-        if (!Reacts) return;
+        if (!AcceptsInput) return;
         World.Current.Input.Operated?.Invoke(this);
         Press();
     }
@@ -160,7 +160,7 @@ public abstract class Control : PointerTarget
     /// <summary>Operates it as a person would; nothing happens when it does not react.</summary>
     public bool Click()
     {
-        if (!Reacts) return false;
+        if (!AcceptsInput) return false;
         Press();
         return true;
     }
@@ -168,7 +168,7 @@ public abstract class Control : PointerTarget
     internal virtual void Key(Key key) { }
     internal virtual void Type(string text) { }
 
-    private void UpdateDisabled() => Look.Set(disabled: !_interactable);
+    private void UpdateDisabled() => VisualState.Set(disabled: !_interactable);
 }
 
 public sealed class Button : Control
@@ -219,7 +219,7 @@ public sealed class Toggle : Control
         // A group that must have one on keeps the last one.
         if (!on && _group is { AllowOff: false } && !_group.AnyOther(this)) return;
         _on = on;
-        Look.Set(on: on);
+        VisualState.Set(on: on);
 
         // Those that go off report before this one.
         if (on) _group?.SwitchOthersOff(this, raise);
@@ -230,7 +230,7 @@ public sealed class Toggle : Control
     {
         if (!_on) return;
         _on = false;
-        Look.Set(on: false);
+        VisualState.Set(on: false);
         if (raise) Changed.Raise(false);
     }
 

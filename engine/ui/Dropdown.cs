@@ -66,7 +66,7 @@ public sealed class Dropdown : Control
             text.Text = Options[i];
             if (DressRow == null) row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
             else DressRow(button, text);
-            button.Clicked.Wire(() =>
+            button.Clicked.AddPermanent(() =>
             {
                 Close();
                 Value = index;

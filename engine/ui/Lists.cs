@@ -79,7 +79,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         RowHeight = rowHeight;
         Spacing = spacing;
         Columns = columns;
-        view.Changed.Wire(_ => Update());
+        view.Changed.AddPermanent(_ => Update());
     }
 
     public float RowHeight { get; }

@@ -70,7 +70,7 @@ public sealed class ScrollView : PointerTarget
             _bar = value;
             if (value == null) return;
             value.Axis = Vertical ? Axis.Vertical : Axis.Horizontal;
-            value.Changed.Wire(share =>
+            value.Changed.AddPermanent(share =>
             {
                 if (MathF.Abs((Vertical ? NormalizedPosition.Y : NormalizedPosition.X) - share) < 1e-4f) return;
                 _velocity = _wheel = default;

@@ -7,7 +7,7 @@ public sealed class Signal
 {
     private readonly List<Action> _wired = [], _added = [];
 
-    public void Wire(Action listener) => _wired.Add(listener);
+    public void AddPermanent(Action listener) => _wired.Add(listener);
     public void Add(Action listener) => _added.Add(listener);
     public void Remove(Action listener) => _added.Remove(listener);
 
@@ -40,7 +40,7 @@ public sealed class Signal<T>
 {
     private readonly List<Action<T>> _wired = [], _added = [];
 
-    public void Wire(Action<T> listener) => _wired.Add(listener);
+    public void AddPermanent(Action<T> listener) => _wired.Add(listener);
     public void Add(Action<T> listener) => _added.Add(listener);
     public void Remove(Action<T> listener) => _added.Remove(listener);
     public void RemoveAll() => _added.Clear();

@@ -58,7 +58,7 @@ public sealed class Slider : Control
 
     private void Follow(Vector2 point)
     {
-        if (!Reacts) return;
+        if (!AcceptsInput) return;
         var at = Node.Rect.ToLocal(point);
         var size = Node.Rect.Size;
         Normalized = Axis == Axis.Horizontal
@@ -120,7 +120,7 @@ public sealed class Scrollbar : Control
 
     private void Follow(Vector2 point)
     {
-        if (!Reacts || _size >= 1) return;
+        if (!AcceptsInput || _size >= 1) return;
         var at = Node.Rect.ToLocal(point);
         var share = Axis == Axis.Vertical ? 1 - at.Y / Node.Rect.Height : at.X / Node.Rect.Width;
         Value = (share - _size / 2) / (1 - _size);

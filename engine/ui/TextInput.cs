@@ -67,7 +67,7 @@ public sealed class TextInput : Control
     protected internal override void OnPointerClick(PointerEvent pointer)
     {
         base.OnPointerClick(pointer);
-        if (!Reacts || _label == null) return;
+        if (!AcceptsInput || _label == null) return;
         var x = _label.Node.Rect.ToLocal(pointer.Position).X;
         using var font = Fonts.Font(_label.Style);
         _caret = _from + font.BreakText(_text.AsSpan(_from), Math.Max(0, x + _label.Style.Size / 4));

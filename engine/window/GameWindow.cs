@@ -264,7 +264,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// <summary>Notices that the machine has slept: nothing reports it, but time has gone on without a frame.</summary>
     private void NoticeSleep()
     {
-        var now = MachineTime.Now;
+        var now = MonotonicTime.Now;
         if (_lastAwake is { } last && now - last > ShortestSleep)
         {
             _world.Wake(now - last);

@@ -47,7 +47,7 @@ public sealed class MatchServer : IDisposable
     private const int Workers = 4;
 
     private readonly MatchServerOptions _options;
-    private readonly Wire _wire;
+    private readonly DatagramSocket _wire;
     private readonly ServerKey _key;
     private readonly AutoResetEvent _signal = new(false);
     private readonly BlockingCollection<Action> _work = [], _logins = [];
@@ -122,7 +122,7 @@ public sealed class MatchServer : IDisposable
             catch (Exception error)
             {
                 // Only what caused the error is lost; all other players play on.
-                Note($"The match server had an unexpected error and goes on: {error}");
+                Log($"The match server had an unexpected error and goes on: {error}");
             }
         }
     }
@@ -157,15 +157,15 @@ public sealed class MatchServer : IDisposable
 
     /// <summary>Runs something slow, such as a request to the backend, on a worker thread, then passes the answer on to the hub's thread.</summary>
     /// <param name="then">Receives the answer, or the exception that came instead.</param>
-    internal void Ask<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_work, work, then);
+    internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_work, work, then);
 
     /// <summary>
     /// Like <c>Ask</c>, but for logins. They have threads of their own, so that a thousand
     /// players can log in within a second without waiting for races that are being set up.
     /// </summary>
-    internal void AskAtDoor<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_logins, work, then);
+    internal void RunForLogin<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_logins, work, then);
 
-    private void Ask<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
+    private void RunInBackground<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
         if (_options.IsStepped) Do();
         else
@@ -198,7 +198,7 @@ public sealed class MatchServer : IDisposable
     private readonly List<(double Due, Action Work)> _again = [];
 
     /// <summary>Makes a request to the backend, and repeats it every few seconds until it succeeds.</summary>
-    internal void Insist(string what, Action work, Action then) => Ask(() =>
+    internal void RunWithRetry(string what, Action work, Action then) => RunInBackground(() =>
     {
         work();
         return true;
@@ -207,8 +207,8 @@ public sealed class MatchServer : IDisposable
         if (failure == null) then();
         else
         {
-            Note($"{what} couldn't be sent to the backend and will be sent again: {failure.Message}");
-            _again.Add((Now + AgainAfter, () => Insist(what, work, then)));
+            Log($"{what} couldn't be sent to the backend and will be sent again: {failure.Message}");
+            _again.Add((Now + AgainAfter, () => RunWithRetry(what, work, then)));
         }
     });
 
@@ -239,7 +239,7 @@ public sealed class MatchServer : IDisposable
             lock (share) share.Remove(match);
     }
 
-    internal void Note(string text) => _options.Log(text);
+    internal void Log(string text) => _options.Log(text);
 
     public void Retire() => _isRetiring = true;
 

@@ -73,7 +73,7 @@ public class AccountTests
         using var career = new TestCareer();
         Assert.True(IsTold());
         Assert.False(IsTold());
-        var own = Drive(call => call.Content.Cards.Strategies.First(card => !call.Place.IsUnlocked(call.Content, card)).ID);
+        var own = Drive(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
         career.Arrange(call => call.Player.Remove("$cardsVersion"));
         Assert.True(IsTold());
         Assert.True(IsTold());
@@ -103,14 +103,14 @@ public class AccountTests
         string? ticket = null;
         var friend = ((LoginReply)career.Server.Handle(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
         var tokens = career.Tokens;
-        career.Server.Change(friend, call =>
+        career.Server.RunAs(friend, call =>
         {
             new FriendFunctions(call).FB_ReferralReward(new() { playerID = career.Login.PlayerId });
             return true;
         });
         Assert.Empty(career.Call(server => server.Friends_CollectReferralPay()).Friends);
         for (var i = 0; i < 2; i++)
-            career.Server.Change(friend, call =>
+            career.Server.RunAs(friend, call =>
             {
                 FriendFunctions.TellReferrer(call);
                 return true;
@@ -175,7 +175,7 @@ public class AccountTests
     public void Complaints_hide_a_name_until_there_is_another_one()
     {
         using var career = new TestCareer();
-        career.Server.Change(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
+        career.Server.RunAs(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
         // Each new name can be reported again, even by the same players: also a name that was hidden before, and one in a new career.
         string? ticket = null;
         foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
@@ -188,7 +188,7 @@ public class AccountTests
             for (var i = 0; i < 3; i++)
             {
                 var other = ((LoginReply)career.Server.Handle(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
-                career.Server.Change(other, call =>
+                career.Server.RunAs(other, call =>
                 {
                     NewAccount.Season(call, 1);
                     new AccountFunctions(call).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
@@ -215,13 +215,13 @@ public class AccountTests
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
             // Reports by newcomers don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
-            Assert.Equal(i, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
+            Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
             career.Arrange(call => NewAccount.Season(call, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
         Assert.Equal(1, career.Query("SELECT sum(value) FROM tallies"));
-        Assert.Equal(1, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
+        Assert.Equal(1, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Others see neither that nor how often a name was reported.
@@ -237,10 +237,10 @@ public class AccountTests
     public void A_new_beginning_keeps_friends_and_the_wish_to_be_forgotten()
     {
         using var career = new TestCareer();
-        career.Arrange(call => MatchDesk.FriendsOf(call.Player).Add(new() { Id = "A" }));
+        career.Arrange(call => MatchBackend.FriendsOf(call.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.Arrange(call => Assert.Single(MatchDesk.FriendsOf(call.Player)));
+        career.Arrange(call => Assert.Single(MatchBackend.FriendsOf(call.Player)));
         career.Clock.Move(TimeSpan.FromDays(31));
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
@@ -271,7 +271,7 @@ public class AccountTests
         career.Arrange(call =>
         {
             call.Player.Statistics.Set("Wins", 2);
-            call.Questions.Races = 0;
+            call.Dilemmas.Races = 0;
         });
         var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
@@ -280,7 +280,7 @@ public class AccountTests
         {
             interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
             Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}"));
-            call.Questions.Open!.Dilemma.text = "KRD_Career_10000001";
+            call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.Restart();
         career.Arrange(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));

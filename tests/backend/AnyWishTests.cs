@@ -17,7 +17,7 @@ public class AnyWishTests
         career.Arrange(call =>
         {
             var championship = call.Content.Series(series)!.Championships[0];
-            (call.Place.Series, call.Place.Championship, call.Place.ChampInterview) = (series, championship, championship);
+            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.ChampInterview) = (series, championship, championship);
             call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 100_000;
             for (var i = 0; i < 9; i++) call.Materials.DevItems[i] = 1000;
             call.GiveOpenCards();

@@ -171,7 +171,7 @@ public class BoardWeekTests
         career.Arrange(call =>
         {
             Win(call, 650);
-            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
+            call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
@@ -196,7 +196,7 @@ public class BoardWeekTests
         career.Arrange(call =>
         {
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
+            call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // Later requests reuse what was counted for earlier ones.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (BoardConventions.CountId, 1501) })

@@ -23,7 +23,7 @@ public class CareerFileTests
     {
         using var career = new TestCareer();
         // A folder in place of the new copy can neither be written nor deleted, like a file on Windows while a virus scanner reads it.
-        var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerCopies.Name(0)}.new"));
+        var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
         career.Restart();
         held.Delete();
         Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
@@ -61,10 +61,10 @@ public class CareerFileTests
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
         career.Restart();
-        for (var i = 0; i < 60; i++) career.Server.Change(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+        for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy at its end, so the newest one is from before the payment.
-        File.Move(Path.Combine(career.Folder, CareerCopies.Name(1)), Path.Combine(career.Folder, CareerCopies.Name(0)), overwrite: true);
+        File.Move(Path.Combine(career.Folder, CareerBackups.Name(1)), Path.Combine(career.Folder, CareerBackups.Name(0)), overwrite: true);
         using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
             {
@@ -96,7 +96,7 @@ public class CareerFileTests
             var ring = clock.Ring;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             ring();
-            foreach (var player in players) server.Change(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+            foreach (var player in players) server.RunAs(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
             BadPage.Write(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!bySomebodysCall) ring();
@@ -262,7 +262,7 @@ public class CareerFileTests
 
         int Careers(int age)
         {
-            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerCopies.Name(age))};Mode=ReadOnly;Pooling=False");
+            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerBackups.Name(age))};Mode=ReadOnly;Pooling=False");
             copy.Open();
             using var command = copy.CreateCommand();
             command.CommandText = "SELECT count(*) FROM players";
@@ -285,7 +285,7 @@ public class CareerFileTests
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backup);
             Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
-            server.Change(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
+            server.RunAs(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
         ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime);

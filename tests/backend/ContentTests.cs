@@ -179,7 +179,7 @@ public class ContentTests
                 yield return $"rules {rules.id} would never let a race end";
 
         foreach (var reward in Content.Achievements.StatAchievementsRewards.SelectMany(ladder => ladder.levelRewards))
-            if (FirstLooks.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
+            if (StarterCosmetics.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
         foreach (var department in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })

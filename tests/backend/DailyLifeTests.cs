@@ -179,7 +179,7 @@ public class DailyLifeTests
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
             var id = TestCareer.Ask(backend, new LoginRequest($"top-team-{team}")).PlayerId;
-            career.Server.Change(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
+            career.Server.RunAs(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
             var next = VLTShared.Json.Read<GMAData>(TestCareer.Ask(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
             Assert.Contains(next.BannedT7Strats, pick => pick.PlayerId == id && pick.BannedStratId == "");
             Assert.Equal(team >= GoverningBody.MostPicks, next.LimitHit);

@@ -152,7 +152,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         // A team that has only just reached the second series, with its first cars.
-        career.Arrange(call => call.Place.Series = EventClock.FirstSeries);
+        career.Arrange(call => call.CareerProgress.Series = EventClock.FirstSeries);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
@@ -241,7 +241,7 @@ public class EventRaceTests
         var (experience, races) = (0, 0);
         career.Arrange(call =>
         {
-            call.Deck.Strategies[0].ItemId = GoverningBody.Banned(call, call.Place.Series).First();
+            call.Deck.Strategies[0].ItemId = GoverningBody.Banned(call, call.CareerProgress.Series).First();
             (experience, races) = Drivers(call);
         });
         var plan = Enter(career);
@@ -284,7 +284,7 @@ public class EventRaceTests
         string? ticket = null;
         var second = ((LoginReply)career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
-            career.Server.Change(player, call =>
+            career.Server.RunAs(player, call =>
             {
                 call.Player.Statistics.Set(EventFunctions.Board, points, number);
                 call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
@@ -292,7 +292,7 @@ public class EventRaceTests
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, Enter(career), 1, 2);
         career.Clock.Move(TimeSpan.FromDays(5));
-        career.Server.Change(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
+        career.Server.RunAs(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
         Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }

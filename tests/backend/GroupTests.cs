@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>Lasting groups of players.</summary>
 public class GroupTests
 {
-    private static T As<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.Change(player, act);
+    private static T As<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
 
     private static string Newcomer(TestCareer career, string device)
     {
@@ -21,20 +21,20 @@ public class GroupTests
         var (founder, friend, stranger) = (career.Login.PlayerId, Newcomer(career, "device-of-a-friend"), Newcomer(career, "device-of-a-stranger"));
         As(career, founder, call =>
         {
-            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
+            call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
             return true;
         });
         var group = As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
-        Assert.Throws<Refusal>(() => As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
+        Assert.Throws<RefusedException>(() => As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
         // Only friends are invited, and only the invited come in.
-        Assert.Throws<Refusal>(() => As(career, founder, call => Invite(call, stranger)));
-        Assert.Throws<Refusal>(() => As(career, stranger, call => Accept(call)));
+        Assert.Throws<RefusedException>(() => As(career, founder, call => Invite(call, stranger)));
+        Assert.Throws<RefusedException>(() => As(career, stranger, call => Accept(call)));
         As(career, founder, call => Invite(call, friend));
         Assert.Equal(group, Assert.Single(As(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
         As(career, friend, Accept);
-        Assert.Throws<Refusal>(() => As(career, friend, call => Change(call, founder, "admins", "members")));
-        Assert.Throws<Refusal>(() => As(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
+        Assert.Throws<RefusedException>(() => As(career, friend, call => Change(call, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => As(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
         As(career, founder, Leave);
         Assert.Empty(As(career, founder, call => new GroupFunctions(call).Groups_ListMembership()));

@@ -50,7 +50,7 @@ public class HonestyTests
         {
             career.Arrange(call =>
             {
-                (call.Questions.Races, call.Questions.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
+                (call.Dilemmas.Races, call.Dilemmas.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
                 foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.Level = 10;
             });
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
@@ -71,11 +71,11 @@ public class HonestyTests
         var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship };
         career.Refused(server => server.Championship_JoinChampionship(trial));
 
-        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (260, 2));
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
         career.Arrange(call =>
         {
-            call.Place.Series = 0;
+            call.CareerProgress.Series = 0;
             call.Player.Set("TutorialsFinished", false);
         });
         career.Call(server => server.Championship_JoinChampionship(trial));
@@ -138,7 +138,7 @@ public class HonestyTests
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
-        career.Arrange(call => call.Place.Championship++);
+        career.Arrange(call => call.CareerProgress.Championship++);
         Assert.Contains("another class", career.Refused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
@@ -402,7 +402,7 @@ public class HonestyTests
         career.Arrange(call =>
         {
             SeasonPassFunctions.Current(call).totalValue = 13;
-            (call.Place.Series, call.Place.Championship) = (6, 64);
+            (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
             CustomEngineFunctions.Current(call).Data.Completed.Add(new());
             TournamentFunctions.Note(call, new() { Tournament = TournamentClock.At(call.Now).ID, Points = 47 }, 1);
         });
@@ -446,7 +446,7 @@ public class HonestyTests
     public void A_membership_pays_each_of_its_days_once_whatever_comes_after_it()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (1000, 5));
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (1000, 5));
         career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
         Assert.True(Collect());
         career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
@@ -455,7 +455,7 @@ public class HonestyTests
         Assert.True(Collect());
 
         // The top tier gives a membership for life, which doesn't pay a second time on its first day.
-        career.Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (6, false));
+        career.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());
         for (var day = 0; day < 90; day++)
@@ -477,7 +477,7 @@ public class HonestyTests
     public void A_membership_outlasts_a_clock_that_ran_ahead()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (260, 2));
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
         career.Clock.Move(TimeSpan.FromDays(400));
         career.Restart();

@@ -11,7 +11,7 @@ public class NewsTests
     public void Four_weeks_of_news_follow_the_calendar_a_little_every_day()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (5, true));
+        career.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (5, true));
         var seen = new HashSet<string>();
         for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.PassDays; day++)
         {

@@ -11,7 +11,7 @@ public class OlderCareerTests
     public void A_fee_that_was_paid_before_its_class_was_noted_opens_the_race()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Place.Championship = 1);
+        career.Arrange(call => call.CareerProgress.Championship = 1);
         Write(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
@@ -33,9 +33,9 @@ public class OlderCareerTests
     public void A_room_with_friends_is_left_with_the_version_that_it_was_opened_in(string version, bool stays)
     {
         using var career = new TestCareer();
-        Write(career, MatchDesk.GroupKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
+        Write(career, MatchBackend.GroupKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.Restart();
-        career.Arrange(call => Assert.Equal(stays ? "ABCDEFGH" : "", MatchDesk.RoomOf(call.Player)));
+        career.Arrange(call => Assert.Equal(stays ? "ABCDEFGH" : "", MatchBackend.RoomOf(call.Player)));
     }
 
     [Fact]

@@ -14,7 +14,7 @@ public class OwnEngineTests
         career.Restart();
         career.Arrange(call =>
         {
-            var place = call.Place;
+            var place = call.CareerProgress;
             (place.Series, place.Championship) = (6, 64);
             call.Player[CurrencyType.Money] = 1_000_000;
             call.Player[CurrencyType.InstantResearchTokens] = 9;

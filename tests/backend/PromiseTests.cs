@@ -50,12 +50,12 @@ public class PromiseTests
                 Brings(project.desc, project.bonus, () =>
                 {
                     call.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
-                    Housekeeping.FinishWork(call);
+                    CareerUpkeep.FinishWork(call);
                 });
             foreach (var speciality in call.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
                 (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
-                Housekeeping.RefreshBonuses(call);
+                CareerUpkeep.RefreshBonuses(call);
                 Brings(speciality.description, speciality.bonus, () => Renew());
             }
 
@@ -116,7 +116,7 @@ public class PromiseTests
                 wish();
                 return 1;
             }
-            catch (Refusal)
+            catch (RefusedException)
             {
                 return 0;
             }
@@ -149,9 +149,9 @@ public class PromiseTests
                     Array.Fill(call.Materials.DevItems, 100);
                     var experience = call.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
-                    call.Questions.Open = new() { Dilemma = dilemma };
+                    call.Dilemmas.Open = new() { Dilemma = dilemma };
                     DilemmaFunctions.AskAgain(call);
-                    var said = call.Questions.Open.Dilemma.options[i].outcome;
+                    var said = call.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(call).Dilemmas_SelectOutcome(new() { outcome = i });
 
                     Assert.Equal((said.MN ?? 0, said.PT ?? 0, said.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
@@ -175,7 +175,7 @@ public class PromiseTests
             call.GiveCard(engine.ID);
             foreach (var fitted in call.Deck.Engines) fitted.ItemId = engine.ID;
             call.Headquarters.CompletedProjects = [50, 60];
-            Housekeeping.RefreshBonuses(call);
+            CareerUpkeep.RefreshBonuses(call);
             Array.Fill(call.Materials.DevItems, 9_999);
         });
         // Only a quarter of the engine's reliability counts for the car.
@@ -192,7 +192,7 @@ public class PromiseTests
         career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
 
-        RaceTeam Team() => career.Server.Change(career.Login.PlayerId, call => Teams.OfPlayer(call, call.Player));
+        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, call => Teams.OfPlayer(call, call.Player));
 
         void Betters(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> wish, Func<RaceTeam, int> figure, int gain)
         {
@@ -256,7 +256,7 @@ public class PromiseTests
             {
                 NewAccount.Season(call, series.ID);
                 Assert.All(call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(call.Player.Owns(card)));
-                var championship = call.Content.Championship(call.Place.Championship)!;
+                var championship = call.Content.Championship(call.CareerProgress.Championship)!;
                 Assert.Equal((series.ExCost, series.ExCostTokens), Paid(() => Enter(GameModes.Exhibition)));
                 Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), Paid(() => Enter(GameModes.Championship)));
 
@@ -305,18 +305,18 @@ public class PromiseTests
                     Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
                     Assert.Equal(more.StaffAmount, FactoryFunctions.FreeStaff(call));
                 }
-                Assert.Throws<Refusal>(() => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+                Assert.Throws<RefusedException>(() => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
                 Assert.Equal(level.UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeHQLevel(), presses: 2));
                 Assert.Equal(call.InMinutes(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                Housekeeping.FinishWork(call);
+                CareerUpkeep.FinishWork(call);
             }
             foreach (var project in call.Content.Projects.Projects)
             {
                 Assert.Equal(project.cost, Paid(CurrencyType.Money, () => factory.Projects_StartProject(new() { ProjectID = project.id }), presses: 2));
                 Assert.Equal(call.InMinutes(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
-                Housekeeping.FinishWork(call);
+                CareerUpkeep.FinishWork(call);
             }
 
             headquarters.Applicants = [StaffFunctions.Applicant(call, new())];
@@ -408,7 +408,7 @@ public class PromiseTests
 
                         var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
-                        if (call.Place.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // when the shop's offer for the new tier ends
+                        if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // when the shop's offer for the new tier ends
                         Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
                     }

@@ -74,14 +74,14 @@ public class ServiceTests
         using var career = new TestCareer();
         var certificate = new ServiceCertificate(career.Folder, "localhost", TestCareer.Start);
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
-        using var first = new HttpCaller(service.Address);
-        using var second = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1"));
-        var players = new[] { await first.Ask(new LoginRequest("first-device"), null), await second.Ask(new LoginRequest("second-device"), null) };
+        using var first = new ServiceClient(service.Address);
+        using var second = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
+        var players = new[] { await first.Send(new LoginRequest("first-device"), null), await second.Send(new LoginRequest("second-device"), null) };
         Assert.Equal(2, players.Select(answer => answer.Reply!.PlayerId).Distinct().Count());
 
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
-        using var deceived = new HttpCaller($"{address}#{new string([.. fingerprint!.Reverse()])}");
-        Assert.Equal(BackendErrorCode.WrongServer, (await deceived.Ask(new LoginRequest("third-device"), null)).Error!.Code);
+        using var deceived = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
+        Assert.Equal(BackendErrorCode.WrongServer, (await deceived.Send(new LoginRequest("third-device"), null)).Error!.Code);
         Assert.Equal(fingerprint, new ServiceCertificate(career.Folder, "localhost", TestCareer.Start).Pin);
     }
 
@@ -121,8 +121,8 @@ public class ServiceTests
 
         async Task<string?[]> Ask() => await Task.WhenAll(invitations.Select(async invitation =>
         {
-            using var game = new HttpCaller(invitation);
-            var answer = await game.Ask(new LoginRequest("test-device"), null);
+            using var game = new ServiceClient(invitation);
+            var answer = await game.Send(new LoginRequest("test-device"), null);
             return answer.Reply == null ? null : await Shown();
         }));
 
@@ -143,11 +143,11 @@ public class ServiceTests
         File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { BundlesFolder = folder }))
         using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
-        using (var game = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1")))
+        using (var game = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
-            var (login, _, ticket) = await game.Ask(new LoginRequest("test-device"), null);
+            var (login, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
             Assert.Equal("{\"cardimages_1\":2}", login!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
-            var url = (await game.Ask(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
+            var url = (await game.Send(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
             using var download = ServiceAddress.Connect(url);
             Assert.Equal("new", await download.GetStringAsync("", TestContext.Current.CancellationToken));
             foreach (var other in new[] { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
@@ -161,12 +161,12 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, new ServiceOptions { CallsPerAddress = 200, CallsPerPlayer = 50 });
-        using var game = new HttpCaller(service.Address);
-        var (first, second) = ((await game.Ask(new LoginRequest("first-device"), null)).Ticket!, (await game.Ask(new LoginRequest("second-device"), null)).Ticket!);
+        using var game = new ServiceClient(service.Address);
+        var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).Ticket!, (await game.Send(new LoginRequest("second-device"), null)).Ticket!);
 
         // Strangers with a ticket made up for each call, and a player who wants everything for himself.
         var floods = Task.WhenAll(UntilHeldBack(i => $"made-up-{i}"), UntilHeldBack(_ => first));
-        do Assert.NotNull((await game.Ask(new GetServerTimeRequest(), second)).Reply);
+        do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
         await floods;
 
@@ -174,7 +174,7 @@ public class ServiceTests
         async Task UntilHeldBack(Func<int, string> ticket)
         {
             for (var isHeldBack = false; !isHeldBack;)
-                isHeldBack = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Ask(new GetServerTimeRequest(), ticket(i)))))
+                isHeldBack = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
                     .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
         }
     }
@@ -185,8 +185,8 @@ public class ServiceTests
         Assert.SkipUnless(TestCareer.IsOnPostgres, "In a file all work waits for each other.");
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var game = new HttpCaller(service.Address);
-        var (greedy, other) = (await game.Ask(new LoginRequest("first-device"), null), await game.Ask(new LoginRequest("second-device"), null));
+        using var game = new ServiceClient(service.Address);
+        var (greedy, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
         using var isOver = new ManualResetEventSlim();
         var work = Task.Run(() => career.Server.Storage.Transaction(session =>
         {
@@ -194,9 +194,9 @@ public class ServiceTests
             session.Query("SELECT 1", row => 0);
             return isOver.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
-        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Ask(new GetInventoryRequest(), greedy.Ticket)));
+        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), greedy.Ticket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
-        Assert.NotNull((await game.Ask(new GetInventoryRequest(), other.Ticket)).Reply);
+        Assert.NotNull((await game.Send(new GetInventoryRequest(), other.Ticket)).Reply);
         Assert.False(work.IsCompleted);
         isOver.Set();
         await Task.WhenAll(work, flood);
@@ -241,7 +241,7 @@ public class ServiceTests
     public void A_school_plays_on_beside_its_own_flood_and_a_thousand_accounts_get_no_more_than_one_address()
     {
         var timer = new HandTimer();
-        var pace = new SharedPace(timer, most: 1000, mostOfOne: 200);
+        var pace = new AddressRateLimiter(timer, most: 1000, mostOfOne: 200);
         Assert.Equal(150, Ask("school", 30, 5));
         for (timer.Second = 1; timer.Second < 4; timer.Second++)
         {

@@ -18,7 +18,7 @@ public class ShopTests
 
     private static void Rich(TestCareer career, int series = 0) => career.Arrange(call =>
     {
-        call.Place.Series = series;
+        call.CareerProgress.Series = series;
         call.Player.Earn(CurrencyType.Tokens, 2_000);
         call.Player.Earn(CurrencyType.Money, 100_000);
     });

@@ -65,7 +65,7 @@ public class TeamManagementTests
     public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
     {
         using var career = new TestCareer();
-        career.Arrange(call => (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries, call.Place.Promoted) = (3, 8, false, true));
+        career.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries, call.CareerProgress.Promoted) = (3, 8, false, true));
         Assert.Contains("Join", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
         var (player, matches) = (career.Login.PlayerId, career.Server.Matches);
@@ -321,7 +321,7 @@ public class TeamManagementTests
         career.Arrange(call =>
         {
             call.Headquarters.CompletedProjects = [20];
-            Housekeeping.RefreshBonuses(call);
+            CareerUpkeep.RefreshBonuses(call);
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
         Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);

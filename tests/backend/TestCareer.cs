@@ -132,7 +132,7 @@ public sealed class TestCareer : IDisposable
         DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the player's record without a server function, to prepare a test.</summary>
-    public void Arrange(Action<ServerCall> change) => Server.Change(Login.PlayerId, change);
+    public void Arrange(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>The first number of the query's result.</summary>
     public long Query(string sql, params object[] values) =>

@@ -27,10 +27,10 @@ public class TopTierTests
         using var career = new TestCareer();
         career.Arrange(call =>
         {
-            var place = call.Place;
+            var place = call.CareerProgress;
             (place.Series, place.Championship, place.HasJoinedSeries) = (6, 64, true);
             call.Player.Earn(CurrencyType.Money, 10_000);
-            call.Questions.Interviewed.Add(64);
+            call.Dilemmas.Interviewed.Add(64);
         });
 
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));

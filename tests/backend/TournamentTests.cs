@@ -18,7 +18,7 @@ public class TournamentTests
         career.Arrange(call =>
         {
             var championship = call.Content.Series(4)!.Championships[0];
-            (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries) = (4, championship, true);
+            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (4, championship, true);
         });
         return career;
     }
@@ -110,7 +110,7 @@ public class TournamentTests
         {
             call.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
-                Assert.DoesNotContain(call.Player.Name, TournamentFunctions.Field([call], call.Content.Championship(call.Place.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.NameOf));
+                Assert.DoesNotContain(call.Player.Name, TournamentFunctions.Field([call], call.Content.Championship(call.CareerProgress.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.NameOf));
         });
     }
 

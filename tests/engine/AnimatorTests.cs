@@ -18,10 +18,10 @@ public class AnimatorTests : IDisposable
     {
         _animator.At(state, 1, () => _events.Add("ended"));
         _animator.Play(state);
-        _world.Frames(10);
+        _world.RunFrames(10);
         Assert.True(_animator.Time > 1);
         Assert.Equal(["ended"], _events);
-        _world.Frames(10);
+        _world.RunFrames(10);
         Assert.Single(_events);
     }
 
@@ -30,7 +30,7 @@ public class AnimatorTests : IDisposable
     {
         _animator.DefaultState = "Show";
         _animator.Play("Close");
-        _world.Frames(10);
+        _world.RunFrames(10);
         _animator.Node.SetActive(false);
         _animator.Node.SetActive(true);
         Assert.Equal(("Show", 0), (_animator.State, _animator.Time));
@@ -50,7 +50,7 @@ public class AnimatorTests : IDisposable
         _animator.Play("Show");
         _world.Frame();
         _animator.Play("Close");
-        _world.Frames(10);
+        _world.RunFrames(10);
         Assert.Equal(["change"], _events);
     }
 
@@ -76,12 +76,12 @@ public class AnimatorTests : IDisposable
         var flight = new Node("Flight", null, active: false).Add<CanvasParticles>();
         flight.Tag = 3;
         flight.Node.SetActive(true);
-        _world.Frames(frames);
+        _world.RunFrames(frames);
         Assert.Equal(arrives, told.Count == 1);
         flight.Node.SetActive(false);
         Assert.Equal([3], told);
         flight.Node.SetActive(true);
-        _world.Frames(60);
+        _world.RunFrames(60);
         Assert.Equal([3, 3], told);
         Assert.False(flight.Node.ActiveSelf);
     }

@@ -53,13 +53,13 @@ public class ControlTests : IDisposable
     {
         var button = Place<Button>(Screen(), 0, 0);
         button.Interactable = false;
-        Assert.Equal(1, button.Look.Disabled);
+        Assert.Equal(1, button.VisualState.Disabled);
 
         _world.Frame();
         button.Interactable = true;
-        Assert.Equal(1, button.Look.Disabled);
+        Assert.Equal(1, button.VisualState.Disabled);
         _world.Frame();
-        Assert.InRange(button.Look.Disabled, .01f, .99f);
+        Assert.InRange(button.VisualState.Disabled, .01f, .99f);
     }
 
     [Fact]
@@ -67,7 +67,7 @@ public class ControlTests : IDisposable
     {
         var button = Place<Button>(Screen(), 0, 0);
         int wired = 0, added = 0;
-        button.Clicked.Wire(() => wired++);
+        button.Clicked.AddPermanent(() => wired++);
         button.Clicked.Add(() => added++);
         _world.Click(button);
         button.Clicked.RemoveAll();
@@ -142,7 +142,7 @@ public class ControlTests : IDisposable
         view.NormalizedPosition = Vector2.Zero;
         Assert.Equal(800, view.Offset.Y, 1f);
         _world.DragPointer(150, 150, 150, 50);
-        _world.Frames(40);
+        _world.RunFrames(40);
         Assert.Equal(0, view.NormalizedPosition.Y, 0.001f);
     }
 
@@ -175,7 +175,7 @@ public class ControlTests : IDisposable
         Assert.True(Input.PointerOverUI);
         Assert.Equal(Vector2.Zero, Input.Drag);
         _world.ReleasePointer();
-        _world.Frames(2);
+        _world.RunFrames(2);
         _world.PressPointer();
         _world.Frame();
         Assert.False(Input.PointerOverUI);
@@ -224,7 +224,7 @@ public class ControlTests : IDisposable
         _world.Frame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
-        _world.Frames(10);
+        _world.RunFrames(10);
         _world.Click(50, 50);
         Assert.Equal(1, paid);
     }

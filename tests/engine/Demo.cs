@@ -45,7 +45,7 @@ internal static class Demo
             var toggle = tabs[i] = new Node($"Tab{i}", row.Node).Add<Toggle>();
             toggle.Node.Add<LayoutElement>().FlexibleWidth = 1;
             var look = toggle.Node.Add<Graphic>();
-            look.Painter = (canvas, rect) => Plate(canvas, rect, toggle.Look);
+            look.Painter = (canvas, rect) => Plate(canvas, rect, toggle.VisualState);
             var label = Text(toggle.Node, "Label", $"Tab {i + 1}", new(20, 22, 800, 75));
             label.Horizontal = Align.Centre;
             label.Node.Rect.Fill();
@@ -71,7 +71,7 @@ internal static class Demo
 
         var button = new Node("Button", root).Add<Button>();
         button.Node.Rect.BottomRight(24, 16, 220, 56);
-        button.Node.Add<Graphic>().Painter = (canvas, rect) => Plate(canvas, rect, button.Look);
+        button.Node.Add<Graphic>().Painter = (canvas, rect) => Plate(canvas, rect, button.VisualState);
         var caption = Text(button.Node, "Label", "Enter race", new(24, 26, 800, 75));
         caption.Horizontal = Align.Centre;
         caption.Node.Rect.Fill();
@@ -95,7 +95,7 @@ internal static class Demo
         return (root, button, tabs, view, field, slider);
     }
 
-    private static void Plate(SKCanvas canvas, SKRect rect, ControlLook look)
+    private static void Plate(SKCanvas canvas, SKRect rect, ControlVisualState look)
     {
         using var paint = new SKPaint { IsAntialias = true };
         var shade = (byte)(60 + 160 * look.On + 20 * look.Hover - 20 * look.Press);

@@ -238,7 +238,7 @@ public class LayoutTests : IDisposable
         _screen.Destroy();
         var demo = Demo.Build();
         _world.MovePointer(1100, 690);
-        _world.Frames(100);
+        _world.RunFrames(100);
         var picture = _world.Canvases.Picture;
         // The runtime itself may allocate some memory while it makes the code faster, so one run without any is enough.
         Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => CostOfFrames()));
@@ -263,7 +263,7 @@ public class LayoutTests : IDisposable
     {
         _screen.Destroy();
         Demo.Build();
-        _world.Frames(10);
+        _world.RunFrames(10);
         using var one = _world.Picture();
         using var two = _world.Picture();
         using var first = SKBitmap.FromImage(one);

@@ -133,14 +133,14 @@ public class LifeCycleTests : IDisposable
         Assert.Equal(1, steps);
         _world.Frame();
         Assert.Equal(2, steps);
-        _world.Frames(14);
+        _world.RunFrames(14);
         Assert.Equal(2, steps);
         _world.Frame();
         Assert.Equal(3, steps);
         owner.Node.SetActive(false);
         Assert.True(routine.Done);
         owner.Node.SetActive(true);
-        _world.Frames(5);
+        _world.RunFrames(5);
         Assert.Equal(3, steps);
 
         IEnumerator<Wait> Steps()
@@ -162,11 +162,11 @@ public class LifeCycleTests : IDisposable
         var load = Scenes.Load("Stage");
         Assert.Empty(Calls);
         Assert.False(load.Done);
-        Assert.True(_world.Until(() => load.Done, 5));
+        Assert.True(_world.RunUntil(() => load.Done, 5));
         Assert.Equal("Root", Assert.Single(Scenes.Find("Stage")!.Roots).Name);
         Assert.Null(Scenes.Unload("Nowhere"));
         var unload = Scenes.Unload("Stage")!;
-        Assert.True(_world.Until(() => unload.Done, 5));
+        Assert.True(_world.RunUntil(() => unload.Done, 5));
         Assert.False(Scenes.IsLoaded("Stage"));
     }
 
@@ -230,7 +230,7 @@ public class LifeCycleTests : IDisposable
                 Preferences.SetInt("Music", 2);
                 Preferences.Save();
                 obstacle.Delete();
-                next.Frames(60);
+                next.RunFrames(60);
                 using var after = new World(new() { DataFolder = folder });
                 Assert.Equal(2, Preferences.GetInt("Music"));
             }

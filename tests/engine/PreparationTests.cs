@@ -8,7 +8,7 @@ public class PreparationTests
     public async Task What_pages_prepare_leaves_most_cores_to_the_picture()
     {
         var (busy, most) = (0, 0);
-        var tasks = Enumerable.Range(0, 40).Select(_ => Preparation.Start(() => Parallel.For(0, 8, Preparation.Here, _ =>
+        var tasks = Enumerable.Range(0, 40).Select(_ => BackgroundWork.Start(() => Parallel.For(0, 8, BackgroundWork.Here, _ =>
         {
             var now = Interlocked.Increment(ref busy);
             for (var seen = most; now > seen; seen = most) Interlocked.CompareExchange(ref most, now, seen);
@@ -24,9 +24,9 @@ public class PreparationTests
     public async Task Whoever_waits_for_one_thing_gets_it_before_the_others()
     {
         using var gate = new ManualResetEventSlim();
-        var others = Enumerable.Range(0, Environment.ProcessorCount).Select(_ => Preparation.Start(() => gate.Wait(TimeSpan.FromMinutes(1)))).ToArray();
+        var others = Enumerable.Range(0, Environment.ProcessorCount).Select(_ => BackgroundWork.Start(() => gate.Wait(TimeSpan.FromMinutes(1)))).ToArray();
 
-        Assert.Equal(7, await Preparation.Start(() => 7, first: true).WaitAsync(TimeSpan.FromSeconds(30), TestContext.Current.CancellationToken));
+        Assert.Equal(7, await BackgroundWork.Start(() => 7, first: true).WaitAsync(TimeSpan.FromSeconds(30), TestContext.Current.CancellationToken));
         gate.Set();
         Assert.All(await Task.WhenAll(others), Assert.True);
     }

@@ -33,7 +33,7 @@ internal static class RaceStage
         var wheels = new[] { Wheel(20), Wheel(8) };
         var tyre = new Material("Surface");
         var patch = Patch();
-        var patchMaterial = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 };
+        var patchMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 };
         patchMaterial.Keyword("SOFT", true);
         for (var i = 0; i < cars; i++)
         {
@@ -94,7 +94,7 @@ internal static class RaceStage
             (builder.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         var patch = new Node("Patch", root).Add<MeshRenderer>();
         (patch.Mesh, patch.Material, patch.Mirrored, patch.CastsShadows) =
-            (Patch(), new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 }, false, false);
+            (Patch(), new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, false, false);
         patch.Material.Keyword("SOFT", true);
         Material.Globals.Set("_Glow", new Vector3(.10f, .20f, .9f));
         var camera = new Node("Camera", root).Add<Camera>();
@@ -190,7 +190,7 @@ internal static class RaceStage
         var flat = new Material("Road") { Order = 10 };
         flat.Keyword("FLAT_COLOR", true);
         Add("Kerbs", kerbs, flat);
-        Add("Lines", lines, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
+        Add("Lines", lines, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
 
         void Add(string name, MeshBuilder builder, Material material)
         {

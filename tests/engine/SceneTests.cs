@@ -133,7 +133,7 @@ public class SceneTests
     [InlineData(1 / 30f, 1 / 15f)]
     public void The_3D_picture_shrinks_while_frames_are_late_and_grows_back(float beat, float late)
     {
-        var sharpness = new Sharpness();
+        var sharpness = new ResolutionScaler();
         Assert.True(sharpness.HasEdges);
         while (sharpness.HasEdges) Pass(late, late);
         Assert.Equal(1, sharpness.ScaleWithoutEdges);

@@ -18,7 +18,7 @@ public class SoundTests : IDisposable
     private float Loudest(int frames)
     {
         Sound.Record();
-        _world.Frames(frames);
+        _world.RunFrames(frames);
         var heard = _world.Sound.Recording!;
         return heard.Max(MathF.Abs);
     }
@@ -30,9 +30,9 @@ public class SoundTests : IDisposable
         var loop = new SoundSource(SoundGroup.Bed) { Loop = true };
         once.Play(Tone(0.5f));
         loop.Play(Tone(0.1f));
-        _world.Frames(14);
+        _world.RunFrames(14);
         Assert.True(once.IsPlaying);
-        _world.Frames(3);
+        _world.RunFrames(3);
         Assert.False(once.IsPlaying);
         Assert.True(loop.IsPlaying);
         loop.Stop();
@@ -46,7 +46,7 @@ public class SoundTests : IDisposable
         music.Play(Tone(1));
         Assert.InRange(Loudest(10), 0.45f, 0.55f);
         Sound.MusicMuted = true;
-        _world.Frames(2);
+        _world.RunFrames(2);
         Assert.InRange(Loudest(10), 0, 0.001f);
         Assert.True(music.IsPlaying);
         Sound.MusicMuted = false;
@@ -58,11 +58,11 @@ public class SoundTests : IDisposable
     {
         var music = new SoundSource(SoundGroup.Music) { Loop = true };
         music.Play(Tone(1));
-        _world.Frames(2);
+        _world.RunFrames(2);
         music.Mute = true;
         Assert.InRange(Loudest(1), .4f, .5f);
         Assert.InRange(Loudest(1), .2f, .45f);
-        _world.Frames(5);
+        _world.RunFrames(5);
         Assert.InRange(Loudest(1), 0, .001f);
     }
 
@@ -70,12 +70,12 @@ public class SoundTests : IDisposable
     public void A_game_that_is_closed_dies_away_before_its_sound_goes()
     {
         new SoundSource(SoundGroup.Music) { Loop = true }.Play(Tone(1));
-        _world.Frames(2);
+        _world.RunFrames(2);
         _world.Sound.Mixer.IsEnding = true;
         Assert.InRange(Loudest(1), .4f, .5f);
         Assert.False(_world.Sound.Mixer.Silence.IsSet);
         Assert.InRange(Loudest(1), .2f, .42f);
-        _world.Frames(4);
+        _world.RunFrames(4);
         Assert.True(_world.Sound.Mixer.Silence.IsSet);
     }
 
@@ -98,7 +98,7 @@ public class SoundTests : IDisposable
         var piece = new SoundClip("piece", samples);
         var music = new SoundSource(SoundGroup.Music) { Loop = true, ContinuesWithin = 0.1f };
         music.Play(piece);
-        _world.Frames(10);
+        _world.RunFrames(10);
         music.Stop();
         music.Play(piece);
         Assert.InRange(Loudest(10), 0, 0.001f);

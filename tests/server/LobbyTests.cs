@@ -53,7 +53,7 @@ public sealed class LobbyTests : IDisposable
     {
         string? ticket = null;
         var id = ((LoginReply)_backend.Handle(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
-        _backend.Change(id, call => { (call.Place.Series, call.Place.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
+        _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
         var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
         friend.Guest.OnHeard = (type, packet) =>
         {
@@ -104,7 +104,7 @@ public sealed class LobbyTests : IDisposable
         Until(() => _server.Now >= end);
     }
 
-    private T Ask<T>(string player, Func<ServerCall, T> question) => _backend.Change(player, question);
+    private T Ask<T>(string player, Func<ServerCall, T> question) => _backend.RunAs(player, question);
 
     [Fact]
     public void Friends_race_each_other_come_back_and_go_again()
@@ -154,7 +154,7 @@ public sealed class LobbyTests : IDisposable
 
         var first = host.Guest.Match!.matchUuid;
         // What is left of an earlier race that was called off doesn't mean that this one is.
-        _backend.Change(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
+        _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
         Assert.False(Ask(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
@@ -190,7 +190,7 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         Start();
         Assert.Equal(GroupState.Lobby, host.Room.state);
-        _backend.Change(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
         Start();
         Assert.Equal(GroupState.Queue, host.Room.state);
 
@@ -210,7 +210,7 @@ public sealed class LobbyTests : IDisposable
     public void A_race_keeps_to_what_its_room_has_settled(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.Change(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
         Say(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Guest.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
         Until(() => host.Guest.At == MatchGuest.Stage.Racing && host.Guest.News != null);
@@ -271,7 +271,7 @@ public sealed class LobbyTests : IDisposable
         Say(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = guest.Id });
         Until(() => guest.Guest.Heard.ContainsKey(MessageType.GROUP_response_Banned));
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
-        Assert.Equal("", Ask(guest.Id, call => MatchDesk.RoomOf(call.Player)));
+        Assert.Equal("", Ask(guest.Id, call => MatchBackend.RoomOf(call.Player)));
 
         var guesser = Enter("guesser");
         for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
@@ -280,7 +280,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
         // Strangers can't be invited, nor friends into rooms of others.
-        Assert.Throws<Refusal>(() => Ask(host.Id, call => Invite(call, guest.Id, code)));
+        Assert.Throws<RefusedException>(() => Ask(host.Id, call => Invite(call, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
         Assert.Empty(_notes);
     }

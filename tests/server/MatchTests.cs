@@ -70,8 +70,8 @@ public sealed class MatchTests : IDisposable
         }
     }
 
-    private T Record<T>(string player, string key) where T : class, new() => _backend.Change(player, call => call.Player.Get<T>(key));
-    private bool Has(string player, string key) => _backend.Change(player, call => call.Player.Has(key));
+    private T Record<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
+    private bool Has(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
 
     [Fact]
     public void Two_people_race_each_other_over_a_bad_line()
@@ -106,9 +106,9 @@ public sealed class MatchTests : IDisposable
         var who = Pay("fickle");
         var (fickle, other) = (Invite(who), Invite(Pay("faithful")));
         Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Queueing));
-        _backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
+        _backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
         Until(() => other.At == MatchGuest.Stage.Racing);
-        Assert.Equal((MatchGuest.Stage.Lost, false), (fickle.At, Has(who.Id, MatchDesk.MatchKey)));
+        Assert.Equal((MatchGuest.Stage.Lost, false), (fickle.At, Has(who.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
@@ -184,7 +184,7 @@ public sealed class MatchTests : IDisposable
         }
         Until(() => _server.Hub.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchDesk.MatchKey)));
+        Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
@@ -221,8 +221,8 @@ public sealed class MatchTests : IDisposable
         Until(() => Elapsed(16));
 
         // The player's game has given the race up. If he wants another one meanwhile, he is led back into this one.
-        _backend.Change(who.Id, call => call.Player.Remove("PlayerInRace"));
-        Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
+        Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
         var after = Invite(who);
@@ -244,7 +244,7 @@ public sealed class MatchTests : IDisposable
         _guests.Remove(before);
         before.Dispose();
         // Only the backend hears that the player gives up.
-        Assert.NotNull(_backend.Change(who.Id, MatchDesk.Leave));
+        Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.Leave));
         var after = Invite(Pay("torn"));
         Until(() => after.News != null && other.News != null);
         Assert.NotEqual(before.Match!.matchUuid, after.Match!.matchUuid);
@@ -294,21 +294,21 @@ public sealed class MatchTests : IDisposable
         var guest = Invite(who);
         Until(() => guest.News != null);
         // The player has lost his connection, and gone home.
-        var (drove, signed) = _backend.Change(who.Id, call =>
+        var (drove, signed) = _backend.RunAs(who.Id, call =>
         {
             var (drivers, seat) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
             call.Player.Earn(CurrencyType.Money, 100_000);
-            var free = call.Content.Cards.Drivers.First(driver => call.Player.Owns(driver.ID) && call.Place.IsUnlocked(call.Content, driver) && !TeamFunctions.IsOnCar(call.Deck, driver.ID)).ID;
+            var free = call.Content.Cards.Drivers.First(driver => call.Player.Owns(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsOnCar(call.Deck, driver.ID)).ID;
             call.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = seat });
             return (seat, free);
         });
-        var before = _backend.Change(who.Id, call => (Left: call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
+        var before = _backend.RunAs(who.Id, call => (Left: call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
         Until(() => Has(who.Id, RaceSettlement.OutcomeKey));
-        var result = _backend.Change(who.Id, RaceSettlement.Settle);
+        var result = _backend.RunAs(who.Id, RaceSettlement.Settle);
         Assert.Equal(drove, result.DriverResults[0].ID);
-        Assert.Equal((before.Left - 1, before.ContractRaceCount), _backend.Change(who.Id, call => (call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
+        Assert.Equal((before.Left - 1, before.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
     }
 
     private static string Record(MatchGuest guest) => guest.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
@@ -329,7 +329,7 @@ public sealed class MatchTests : IDisposable
         Until(() => guest.At == MatchGuest.Stage.Racing);
         // The machine has slept, and the race with it.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
-        Assert.False(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         // The server is killed: it doesn't report any more, and another one takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
@@ -339,7 +339,7 @@ public sealed class MatchTests : IDisposable
             _clock.Move(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
-        Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         Assert.False(Has(who.Id, "PlayerInRace"));
     }
 
@@ -423,7 +423,7 @@ public sealed class MatchTests : IDisposable
 
         // One attacker is elsewhere, the other one at the player's own address, where another player wants to join.
         using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
-        var server = new IPEndPoint(_server.Address, Wire.Port);
+        var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
         byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var said = overheard.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
         guest.OnSent = null;
@@ -465,7 +465,7 @@ public sealed class MatchTests : IDisposable
             _server.Dispose();
             _server = Start(folder: _folder);
             using var elsewhere = Attack(IPAddress.Loopback);
-            foreach (var login in overheard) elsewhere.SendTo(login, new IPEndPoint(_server.Address, Wire.Port));
+            foreach (var login in overheard) elsewhere.SendTo(login, new IPEndPoint(_server.Address, DatagramSocket.Port));
             var until = _server.Now + 3;
             Until(() => _server.Now > until);
             Assert.Equal(0, _server.Hub.PlayerCount);

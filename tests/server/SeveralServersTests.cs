@@ -183,7 +183,7 @@ public sealed class SeveralServersTests : IDisposable
         // By the third machine's clock, the player's time to reconsider is over.
         Pass(TimeSpan.FromDays(30).TotalSeconds - 30);
         var (id, other) = (person.Id, Task.CompletedTask);
-        _machines[0].Backend.Change(id, call =>
+        _machines[0].Backend.RunAs(id, call =>
         {
             new AccountFunctions(call).GDPR_RemoveDeletionRequest();
             other = Task.Run(() => new Person("device-next").LogIn(_machines[2].Backend));
@@ -212,7 +212,7 @@ public sealed class SeveralServersTests : IDisposable
         }
         Until(() => _guests[0].At == MatchGuest.Stage.Home);
         Until(() => home.Matches.Hub.Matches.Count == 0);
-        Assert.True(home.Backend.Change(person.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
+        Assert.True(home.Backend.RunAs(person.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
         Assert.Empty(_notes);
     }
 

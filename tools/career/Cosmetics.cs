@@ -70,7 +70,7 @@ public static class Cosmetics
     /// What a player can earn in addition to the first cosmetics: the first
     /// part of the list in his career, the rest in season passes and shops.
     /// </summary>
-    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !FirstLooks.All[kind].Contains($"{id}"))];
+    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;

@@ -30,7 +30,7 @@ public static class Bench
     {
         var callers = await Task.WhenAll(Enumerable.Range(0, Callers).Select(async caller =>
         {
-            var http = new HttpCaller(hosts[caller % hosts.Length].Address);
+            var http = new ServiceClient(hosts[caller % hosts.Length].Address);
             var players = new List<Caller>();
             for (var i = 0; i < PlayersPerCaller; i++)
             {

@@ -18,7 +18,7 @@ public static class Answers
 /// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one. Where several
 /// services share a database, each call goes to another one.
 /// </summary>
-public sealed class Caller(string device, params HttpCaller[] services)
+public sealed class Caller(string device, params ServiceClient[] services)
 {
     /// <summary>After so many attempts a player gives up. That takes many minutes, because the machine may be busy.</summary>
     public const int MostAttempts = 10_000;
@@ -42,10 +42,10 @@ public sealed class Caller(string device, params HttpCaller[] services)
     {
         for (var attempt = 0; ; attempt++)
         {
-            var answer = await services[_calls++ % services.Length].Ask(request, request is LoginRequest ? null : _ticket);
+            var answer = await services[_calls++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
             if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
             if (answer.Reply != null) return answer.Reply;
-            if (!BackendErrorCode.IsPassing(answer.Error!.Code) || attempt > MostAttempts) throw new Refused(request.GetType().Name, answer.Error.ToString());
+            if (!BackendErrorCode.IsTransient(answer.Error!.Code) || attempt > MostAttempts) throw new Refused(request.GetType().Name, answer.Error.ToString());
             Repeats++;
             await Task.Delay(50);
         }
@@ -91,7 +91,7 @@ public sealed class Caller(string device, params HttpCaller[] services)
 public static class Riches
 {
     /// <summary>Gives a player so much money and such long contracts that they last for the whole test.</summary>
-    public static void MakeRich(this GameServer server, string player) => server.Change(player, call =>
+    public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
         foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;

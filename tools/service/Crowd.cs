@@ -188,7 +188,7 @@ public sealed class Crowd : IDisposable
 
     private void Check(Player player)
     {
-        var races = _backend.Change(player.Id, call => call.Player.Statistics["Races"]);
+        var races = _backend.RunAs(player.Id, call => call.Player.Statistics["Races"]);
         if (races != player.Races) Fault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
         if (!IsFree(player)) Fault($"Player {player.Number} is still in a match.");
     }
@@ -207,7 +207,7 @@ public sealed class Crowd : IDisposable
         if (!_options.HasRooms) Pay(player);
     }
 
-    private bool IsFree(Player player) => _backend.Change(player.Id, call => !call.Player.Has(MatchDesk.MatchKey));
+    private bool IsFree(Player player) => _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.MatchKey));
 
     private bool Pay(Player player)
     {

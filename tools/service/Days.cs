@@ -44,7 +44,7 @@ public sealed class Days : IDisposable
         {
             LogIn(player, isNew: true);
             _backend.MakeRich(player.Id);
-            player.Money = _backend.Change(player.Id, call => call.Player.Money);
+            player.Money = _backend.RunAs(player.Id, call => call.Player.Money);
         }
     }
 
@@ -67,7 +67,7 @@ public sealed class Days : IDisposable
         {
             LogIn(player);
             // A new day may bring the player money.
-            player.Money = Math.Max(player.Money, _backend.Change(player.Id, call => call.Player.Money));
+            player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
         var diesInRace = day % 2 == 1;
         Race();
@@ -92,7 +92,7 @@ public sealed class Days : IDisposable
             }
             Race();
         }
-        Until(() => Array.TrueForAll(_players, player => !Has(player, MatchDesk.MatchKey)), "results");
+        Until(() => Array.TrueForAll(_players, player => !Has(player, MatchBackend.MatchKey)), "results");
         if (!diesInRace) Kill();
         foreach (var player in _players)
         {
@@ -107,7 +107,7 @@ public sealed class Days : IDisposable
         foreach (var player in _players)
         {
             Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-            player.Fee = player.Money - _backend.Change(player.Id, call => call.Player.Money);
+            player.Fee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
             Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
             player.Guest?.Dispose();
             player.Guest = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
@@ -131,7 +131,7 @@ public sealed class Days : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!Has(player, MatchDesk.MatchKey) && !Has(player, RaceSettlement.OutcomeKey)) Fault(player, "lost his race with the database");
+            if (!Has(player, MatchBackend.MatchKey) && !Has(player, RaceSettlement.OutcomeKey)) Fault(player, "lost his race with the database");
         }
     }
 
@@ -148,7 +148,7 @@ public sealed class Days : IDisposable
 
     private void Compare(Player player)
     {
-        var (races, money) = _backend.Change(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
+        var (races, money) = _backend.RunAs(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
         if ((races, money) != (player.Races, player.Money)) Fault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
         (player.Races, player.Money) = (races, money);
     }
@@ -217,7 +217,7 @@ public sealed class Days : IDisposable
         player.Id = login.PlayerId;
     }
 
-    private bool Has(Player player, string key) => _backend.Change(player.Id, call => call.Player.Has(key));
+    private bool Has(Player player, string key) => _backend.RunAs(player.Id, call => call.Player.Has(key));
 
     private TReply Ask<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
@@ -226,7 +226,7 @@ public sealed class Days : IDisposable
         {
             var (reply, error) = _backend.Handle(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
-            if (!BackendErrorCode.IsPassing(error.Code) || attempt > Caller.MostAttempts) throw new Refused(request.GetType().Name, error.ToString());
+            if (!BackendErrorCode.IsTransient(error.Code) || attempt > Caller.MostAttempts) throw new Refused(request.GetType().Name, error.ToString());
             pause.Wait(50);
         }
     }

@@ -20,7 +20,7 @@ public static class Kills
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         Enrich(folder, postgres, out var devices);
         var hosts = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new Host(folder, postgres?.Address, hurry: true)).ToArray();
-        var ways = Array.ConvertAll(hosts, host => new HttpCaller(host.Address));
+        var ways = Array.ConvertAll(hosts, host => new ServiceClient(host.Address));
         var (over, faults, deeds) = (false, new List<string>(), 0);
         var content = new CareerContent();
         var players = devices.Select(device => new Caller(device, ways)).ToList();
@@ -71,7 +71,7 @@ public static class Kills
         {
             string? ticket = null;
             var player = ((LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId;
-            server.Change(player, call => NewAccount.Season(call, Series));
+            server.RunAs(player, call => NewAccount.Season(call, Series));
             server.MakeRich(player);
         }
     }

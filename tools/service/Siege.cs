@@ -31,7 +31,7 @@ public sealed class Siege : IDisposable
     private readonly GameClock _clock = new();
     private readonly GameServer _server;
     private readonly BackendService _service;
-    private readonly HttpCaller _http, _enemies;
+    private readonly ServiceClient _http, _enemies;
     private readonly Caller[] _honest;
     private readonly Stopwatch _watch = new();
     private readonly List<string> _log = [], _faults = [];
@@ -121,39 +121,39 @@ public sealed class Siege : IDisposable
     {
         var enemy = new Caller("the-flood-" + luck.Next(5), _enemies);
         await enemy.LogIn();
-        var ticket = (await _enemies.Ask(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
-        await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _enemies.Ask(new GetInventoryRequest(), ticket)));
+        var ticket = (await _enemies.Send(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
+        await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _enemies.Send(new GetInventoryRequest(), ticket)));
     }
 
     private async Task Forge(Dice luck)
     {
-        var ticket = (await _enemies.Ask(new LoginRequest("the-forger"), null)).Ticket;
-        var before = (await _enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
+        var ticket = (await _enemies.Send(new LoginRequest("the-forger"), null)).Ticket;
+        var before = (await _enemies.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
-            await _enemies.Ask(new PurchaseItemRequest("money_0_small", luck.Pick(["PT", "MN", "EC", "XX"]), price, luck.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _enemies.Ask(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Caller.Result("x", 1, 2)) })).AsRequest(), ticket);
-        var after = (await _enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
+            await _enemies.Send(new PurchaseItemRequest("money_0_small", luck.Pick(["PT", "MN", "EC", "XX"]), price, luck.Pick([null!, "DailyDeals", "Default"])), ticket);
+        await _enemies.Send(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Caller.Result("x", 1, 2)) })).AsRequest(), ticket);
+        var after = (await _enemies.Send(new GetInventoryRequest(), ticket)).Reply;
         if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
             Fault("A forged request paid.");
     }
 
     private async Task Replay(Dice luck)
     {
-        var ticket = (await _enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
+        var ticket = (await _enemies.Send(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{luck.NextBits()}");
-        var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _enemies.Ask(call, ticket)));
+        var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _enemies.Send(call, ticket)));
         // Only answers that pay count: a call that came too early may be sent again, and pay then.
         if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
     }
 
     private async Task Impersonate(Dice luck)
     {
-        var ticket = (await _enemies.Ask(new LoginRequest("the-impostor"), null)).Ticket;
-        var data = (await _enemies.Ask(new GetReadOnlyDataRequest(null, _honest[0].PlayerId), ticket)).Reply?.Data;
+        var ticket = (await _enemies.Send(new LoginRequest("the-impostor"), null)).Ticket;
+        var data = (await _enemies.Send(new GetReadOnlyDataRequest(null, _honest[0].PlayerId), ticket)).Reply?.Data;
         if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) Fault("A stranger reads what isn't his.");
-        if ((await _enemies.Ask(new GetPlayerProfileRequest(_honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
-        await _enemies.Ask(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honest[0].PlayerId }) }, ticket);
-        if ((await _enemies.Ask(new GetInventoryRequest(), _honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
+        if ((await _enemies.Send(new GetPlayerProfileRequest(_honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
+        await _enemies.Send(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honest[0].PlayerId }) }, ticket);
+        if ((await _enemies.Send(new GetInventoryRequest(), _honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
     }
 
     private async Task HalfRequest(Dice luck)
@@ -176,22 +176,22 @@ public sealed class Siege : IDisposable
 
     private async Task Garbage(Dice luck)
     {
-        var ticket = (await _enemies.Ask(new LoginRequest("garbage-" + luck.Next(5)), null)).Ticket;
+        var ticket = (await _enemies.Send(new LoginRequest("garbage-" + luck.Next(5)), null)).Ticket;
         var word = luck.Pick(Words);
-        var name = (await _enemies.Ask(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
+        var name = (await _enemies.Send(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
         if (name != null && name.Any(char.IsControl)) Fault($"{name} is no name.");
-        if ((await _enemies.Ask(new GetContentAddressRequest(word), ticket)).Reply != null) Fault($"{word} is no content.");
-        await _enemies.Ask(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
-        await _enemies.Ask(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, luck.Next(9) - 4), ticket);
-        await _enemies.Ask(new GetPlayerProfileRequest(word), ticket);
-        await _enemies.Ask(new GetTitleDataRequest([null!]), ticket);
+        if ((await _enemies.Send(new GetContentAddressRequest(word), ticket)).Reply != null) Fault($"{word} is no content.");
+        await _enemies.Send(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
+        await _enemies.Send(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, luck.Next(9) - 4), ticket);
+        await _enemies.Send(new GetPlayerProfileRequest(word), ticket);
+        await _enemies.Send(new GetTitleDataRequest([null!]), ticket);
         var function = luck.Pick([.. FunctionTable.All.Values]);
         var argument = luck.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
             .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{luck.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
-        await _enemies.Ask(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
+        await _enemies.Send(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
     }
 
-    private async Task Strangers(Dice luck) => await _enemies.Ask(new LoginRequest($"stranger-{luck.NextBits()}"), null);
+    private async Task Strangers(Dice luck) => await _enemies.Send(new LoginRequest($"stranger-{luck.NextBits()}"), null);
 
     private void Fault(string what)
     {

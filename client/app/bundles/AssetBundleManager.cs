@@ -215,9 +215,9 @@ public sealed class AssetBundleManager : IDisposable
 
     private void AskForAddress(string name, uint version, DownloadProgress progress)
     {
-        PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
+        PlayFabUtils.SendRequest(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
         {
-            if (BackendErrorCode.IsPassing(error.Code))
+            if (BackendErrorCode.IsTransient(error.Code))
             {
                 App.instance.Run(AskOnceOnline(name, version, progress));
                 return;

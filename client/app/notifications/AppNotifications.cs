@@ -138,7 +138,7 @@ public sealed class AppNotifications
     /// <summary>Stores the reminder that follows some minutes after the player has opened a link in the news.</summary>
     public static void StoreNewsNotification(Career.NewsQueueNotification news)
     {
-        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.WordsOf(news.Text))));
+        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.TextOf(news.Text))));
         Preferences.Save();
     }
 
@@ -202,7 +202,7 @@ public sealed class AppNotifications
 
     /// <param name="name">The name to insert into the text, if it needs one.</param>
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
-        mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.With(text, name), id, 0);
+        mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.Format(text, name), id, 0);
 
     private static string OneOf(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
 

@@ -51,7 +51,7 @@ public sealed class AppPushNotifications
         _sinceLook = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            foreach (var friend in Arrived(friends)) App.instance.notifications.TellNow(Localisation.With(Texts.FriendHasCome, friend.DisplayName));
+            foreach (var friend in Arrived(friends)) App.instance.notifications.TellNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
         }, _ => { });
     }
 
@@ -71,7 +71,7 @@ public sealed class AppPushNotifications
         if (!_told.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
         if (World.Current.IsInFront) return;
-        App.instance.notifications.TellNow(Localisation.With(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
+        App.instance.notifications.TellNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
     }
 }
 

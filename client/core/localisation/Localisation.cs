@@ -159,10 +159,10 @@ public static class Localisation
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. Words that are no key come back as they are.</summary>
-    public static string WordsOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
+    public static string TextOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
 
     /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
-    public static string Pair(string name, string value) => With(Texts.NameAndValue, name, value);
+    public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
     public static void Localise(string? key, Label? field, object? about = null)
@@ -184,12 +184,12 @@ public static class Localisation
     }
 
     /// <summary>The text of a key with a number in it, and perhaps a name.</summary>
-    public static string With(string key, int number, string words = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+    public static string Format(string key, int number, string words = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
 
-    public static string With(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
+    public static string Format(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 
     /// <summary>The text of a key with a name in it, or two.</summary>
-    public static string With(string key, string words, string others = "") => Localise(key, new StringVariableParser { stringValue1 = words, stringValue2 = others });
+    public static string Format(string key, string words, string others = "") => Localise(key, new StringVariableParser { stringValue1 = words, stringValue2 = others });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
     public static void Localise(StringBuilder builder, string? key, object? about = null)

@@ -18,7 +18,7 @@ public class UILocaliseLabel : Component
     public void SetTextFromID(string key, object? about = null)
     {
         (mID, mAbout) = (key, about);
-        RichText.Text = mSaid = Localisation.WordsOf(key, about);
+        RichText.Text = mSaid = Localisation.TextOf(key, about);
     }
 
     public void RefreshText()

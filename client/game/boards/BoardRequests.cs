@@ -19,7 +19,7 @@ public sealed class BoardRequests
     public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take, bool again = true)
     {
         _open++;
-        PlayFabUtils.Ask(request, reply =>
+        PlayFabUtils.SendRequest(request, reply =>
         {
             take(reply);
             Close();

@@ -52,6 +52,6 @@ public sealed class EndSeasonRewards
     {
         Follow(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
-        done(Payout.Take(reply), reply);
+        done(Payout.Apply(reply), reply);
     }, () => done(null, null), waits);
 }

@@ -162,7 +162,7 @@ public sealed class Leaderboards
     }.Where(static look => look.Count > 0).Select(static look => Localisation.Localise(look.Kind)));
 
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
-        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.With(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.With(Texts.TopPercent, entry.positionPercEnd);
+        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
 
     /// <summary>A board's title: the name of the player's league, or who is on the board.</summary>
     public static string NameOf(LeaderboardType board) =>

@@ -48,7 +48,7 @@ public sealed class EventManager
         // If the next time is more than a day away, the clock was set back since, so don't wait for it.
         if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
         mUpdating = true;
-        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) Take(Json.Read<EventData>(text));
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
@@ -79,8 +79,8 @@ public sealed class EventManager
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var brackets = GetEventBrackets(user.GetLastPlayedEventID())!;
         var (answered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
-        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
             {
                 (endedPlace, endedTeams) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, endedTeams);
@@ -95,7 +95,7 @@ public sealed class EventManager
     public EventLeaderboardBracket? endedBracket { get; private set; }
 
     public static string NameOf(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.With(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
     /// <param name="done">Gets the rewards; null if they couldn't be collected.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
@@ -166,7 +166,7 @@ public sealed class EventManager
     {
         if (GetEventLocalData() is not { } held) return;
         sign.FirstBelow<Icon>()!.Name = held.logo;
-        sign.FirstBelow<Label>()!.Say(held.eventName);
+        sign.FirstBelow<Label>()!.SetLocalisedText(held.eventName);
     }
 
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
@@ -271,7 +271,7 @@ public sealed class EventManager
         if (GetEventLadder(id) is { } ladder)
         {
             var reached = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, at) => new BoardBracket(Localisation.With(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
+            return [.. ladder.levels.Select((step, at) => new BoardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
         }
         if (GetEventBrackets(id) is not { } brackets) return [];
         var mine = mPlayerLeaderboard is { StatValue: > 0 } own ? BoardPlaces.BracketOf(brackets, own.Position, mLeaderboardPlayerCount) : null;

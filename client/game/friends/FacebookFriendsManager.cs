@@ -35,7 +35,7 @@ public sealed class FacebookFriendsManager
     public static void CollectPay() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
     {
         if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
-        dialog.Show(Payout.Take(pay.Rewards, null), Localisation.With(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
+        dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, waits: true);
 
     /// <summary>Tells the backend who has invited this player. It decides whether he counts as new.</summary>

@@ -32,7 +32,7 @@ public sealed partial class GmaManager
         if (OpenPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
 
-    private void FetchTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
+    private void FetchTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
     {
         if (reply.Data.TryGetValue(TitleDataManager.GMA_VOTES_LIST, out var votes)) SetupVotesList(Json.Read<GMAVoteOptionData[]>(votes));
         if (reply.Data.TryGetValue(TitleDataManager.GMA_DATA, out var text) && Json.Read<GMAData>(text) is { } data)
@@ -51,7 +51,7 @@ public sealed partial class GmaManager
     private void GetPlayerVote(int option)
     {
         mFetchingPlayerVote[option] = true;
-        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
             Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
@@ -67,7 +67,7 @@ public sealed partial class GmaManager
     private void GetVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: BoardConventions.CountId, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: BoardConventions.CountId, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
@@ -88,7 +88,7 @@ public sealed partial class GmaManager
         mProfilesToLoad = missing.Length;
         if (missing.Length == 0) FetchComplete(FetchType.T7Profiles);
         foreach (var pick in missing)
-            PlayFabUtils.Ask(new GetPlayerProfileRequest(pick.PlayerId), profile =>
+            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(pick.PlayerId), profile =>
             {
                 pick.PlayerProfile = profile;
                 OneProfileLess();
@@ -117,7 +117,7 @@ public sealed partial class GmaManager
             giveUp();
             return;
         }
-        Game.instance.Await(Later());
+        Game.instance.RunRoutine(Later());
 
         IEnumerator<Wait> Later()
         {

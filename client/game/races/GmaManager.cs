@@ -293,7 +293,7 @@ public sealed partial class GmaManager
 
     // ---- Notices ----
 
-    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.Refuse(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
+    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ShowReason(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
     public bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
@@ -303,7 +303,7 @@ public sealed partial class GmaManager
 
     public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
 
-    private static void Notice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.Tell(title, text, Texts.Ok, onConfirm);
+    private static void Notice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
 
     public void AttemptToShowNewBanNotification()
     {

@@ -26,9 +26,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public bool isInQueue { get; private set; }
 
     /// <summary>The kind of race that the player has entered and waits for.</summary>
-    public GameModes? waitsFor => isInQueue ? Mode : null;
+    public GameModes? queuedMode => isInQueue ? Mode : null;
 
-    public Circuit? GetEnteredCircuit() => waitsFor is { } mode ? GetCircuitOf(mode) : null;
+    public Circuit? GetEnteredCircuit() => queuedMode is { } mode ? GetCircuitOf(mode) : null;
 
     /// <summary>The circuit of the next race of this kind; null for an exhibition, whose circuit is drawn when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
@@ -215,9 +215,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void Pass(GameModes mode, Action update, Action? listeners, string note)
     {
-        if (waitsFor == mode && !mIsClockSetBack) GoToRace();
+        if (queuedMode == mode && !mIsClockSetBack) GoToRace();
         update();
-        if (waitsFor == mode) WaitForStart();
+        if (queuedMode == mode) WaitForStart();
         Debug.Log($"{note} - next race {nextRaceIndex}");
         listeners?.Invoke();
     }
@@ -273,7 +273,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         {
             var reason = refundReason;
             notice.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
-            notice.WhenUnread = () => TellRefund(reason);
+            notice.OnDismissed = () => ShowRefund(reason);
         }
         refundReason = Texts.RaceFeeReturned;
     }
@@ -315,7 +315,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         // Some events lend drivers. For all other races the player's own need a contract, even if the game enters the race by itself.
         var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
-        PostRaceRewards.HearOfLastRace(() =>
+        PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
@@ -331,7 +331,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// Offers to take the player back into a match, where the computer drives
     /// for him. A restart of the game finds the match and leads there.
     /// </summary>
-    public static void OfferMatch() => GenericConfirmationDialogBox.Ask(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
+    public static void OfferMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
@@ -350,14 +350,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.RaceStillOn > 0)
         {
-            GenericConfirmationDialogBox.Refuse(Texts.RaceStillOnTitle, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
+            GenericConfirmationDialogBox.ShowReason(Texts.RaceStillOnTitle, Localisation.Format(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
             return;
         }
         var paid = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
         paid?.Invoke();
         if (result.HadRefund)
-            GenericConfirmationDialogBox.Tell(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);
+            GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);
     }
 
     private static void Take(PayForRaceResult result)
@@ -383,11 +383,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
-        if (hasFee) TellRefund(reason);
+        if (hasFee) ShowRefund(reason);
     });
 
     /// <summary>At home the player hears why there is no race, and gets his fee back.</summary>
-    public void TellRefund(string reason)
+    public void ShowRefund(string reason)
     {
         refundReason = reason;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
@@ -425,7 +425,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void OnPaidForTournamentRace()
     {
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         Enter(GameModes.Tournament);
         if (UI is { } ui)
         {

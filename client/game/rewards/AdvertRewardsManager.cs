@@ -47,6 +47,6 @@ public sealed class AdvertRewardsManager
     {
         (playerData ??= new()).adIndex = reply.adIndex;
         playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;
-        done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
+        done(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
     }, () => done(null), waits: true);
 }

@@ -58,7 +58,7 @@ public sealed class DailyLoginManager
                 TryCheckStatus(true, () => done(null));
                 return;
             }
-            var payout = reply.reward is { } reward ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
+            var payout = reply.reward is { } reward ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             mData ??= new();
             (mData.readyToClaim, mData.claimedDay) = (false, true);
             (mData.currentDailyIndex, mData.lastCollectedTimeUTCMS) = (reply.currentDailyIndex, reply.lastCollectedTimeUTCMS);
@@ -88,7 +88,7 @@ public sealed class DailyLoginManager
         BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
         {
             mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
-            done(reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
+            done(reply is { claimed: true, reward: { } reward } ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
         }, () => done(null), waits: true);
     });
 

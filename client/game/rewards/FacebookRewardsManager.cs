@@ -44,7 +44,7 @@ public sealed class FacebookRewardsManager
         else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool linked, Action? then) => PlayFabUtils.Ask(new LinkProfileRequest(linked, linked && User.displayFacebookProfilePicture ? DesktopPicture.Read() : null), _ =>
+    private void Send(bool linked, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(linked, linked && User.displayFacebookProfilePicture ? DesktopPicture.Read() : null), _ =>
     {
         User.isLinkedToFriends = linked;
         if (linked) Game.instance.player.FetchProfileImage();
@@ -60,6 +60,6 @@ public sealed class FacebookRewardsManager
     public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
         if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;
-        done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
+        done(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
     }, () => done(null), waits: true);
 }

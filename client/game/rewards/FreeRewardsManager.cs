@@ -24,7 +24,7 @@ public sealed class FreeRewardsManager
     /// <param name="done">Gets the reward; null if it couldn't be collected.</param>
     public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
     {
-        var payout = reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
+        var payout = reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
         (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;
         foreach (var driver in reply.WillRenew ?? [])
             if (Game.instance.inventoryManager.GetDriverCard(driver) is { } card) card.state.Renew = true;

@@ -69,7 +69,7 @@ public sealed class ObjectiveManager
         });
         mTrainingData = Read<TrainingDataJSON>("training.json").ConvertAll(row => new TrainingData(row.ID, row.DS, row.D, row.O, row.L, row.R, row.PT, row.C));
         mTrainingUpgradeCosts = Read<TrainingUpgradeCostJSON>("trainingupgrades.json").ConvertAll(row => new TrainingUpgradeCost(row.F, row.L, row.MN));
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([TRAININGDATA]), reply => OnTrainingResponse(reply.Data), PlayFabUtils.OnErrorCallback);
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([TRAININGDATA]), reply => OnTrainingResponse(reply.Data), PlayFabUtils.OnErrorCallback);
     }
 
     private static List<T> Read<T>(string file) => JsonHelper.FromJson<List<T>>(Engine.Content.Asset<string>(file, AssetBundleNames.CARD_BALANCE_DATA)!);

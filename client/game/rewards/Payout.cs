@@ -23,9 +23,9 @@ public sealed class Payout
 
     private static UserDataManager User => Game.instance.userDataManager;
 
-    public static Payout Take(GlobalPlayerResult? granted, Reason? reason = null) => Take([granted], reason);
+    public static Payout Apply(GlobalPlayerResult? granted, Reason? reason = null) => Apply([granted], reason);
 
-    public static Payout Take(IEnumerable<GlobalPlayerResult?>? granted, Reason? reason)
+    public static Payout Apply(IEnumerable<GlobalPlayerResult?>? granted, Reason? reason)
     {
         var payout = new Payout();
         foreach (var reward in granted ?? [])
@@ -33,14 +33,14 @@ public sealed class Payout
         return payout;
     }
 
-    public static Payout Take(PlayerRewardResult? granted)
+    public static Payout Apply(PlayerRewardResult? granted)
     {
         var payout = new Payout();
         if (granted != null) payout.Add(granted);
         return payout;
     }
 
-    public static Payout Take(PurchaseReply granted)
+    public static Payout Apply(PurchaseReply granted)
     {
         var payout = new Payout();
         payout.Add(granted);
@@ -59,7 +59,7 @@ public sealed class Payout
     }
 
     /// <summary>The prizes of a season or a tournament.</summary>
-    public static Payout Take(EndSeasonCosmeticRewards granted)
+    public static Payout Apply(EndSeasonCosmeticRewards granted)
     {
         var payout = new Payout();
         foreach (var (type, ids) in new[]
@@ -72,9 +72,9 @@ public sealed class Payout
         return payout;
     }
 
-    public static Payout Take(TournamentReward granted)
+    public static Payout Apply(TournamentReward granted)
     {
-        var payout = Take((EndSeasonCosmeticRewards)granted);
+        var payout = Apply((EndSeasonCosmeticRewards)granted);
         if (granted.DevelopmentCurrency is not { } materials) return payout;
         if (User.GetDevCurrencyChange(materials, out var won)) won!.CopyTo(payout._materials, 0);
         User.SetDevCurrency(materials);

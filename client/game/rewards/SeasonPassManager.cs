@@ -47,7 +47,7 @@ public sealed class SeasonPassManager
     {
         if (!force || updatingSeasonPassData || !Game.IsActive()) return;
         updatingSeasonPassData = true;
-        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.SEASON_PASS_DATA]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.SEASON_PASS_DATA]), reply =>
         {
             updatingSeasonPassData = false;
             Game.instance.titleDataManager.LoadTitleData(reply.Data);
@@ -107,14 +107,14 @@ public sealed class SeasonPassManager
         var pass = mSeasonPassData!.data.id;
         BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = pass, level = level, path = (int)path }), result =>
         {
-            Payout.Take(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
+            Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)
             {
                 done(result, new());
                 return;
             }
             Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
-            done(result, Payout.Take(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
+            done(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
         }, () => done(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), waits: true);
     }
 }

@@ -60,7 +60,7 @@ public sealed class StoreManager
         void Answered() => mAnswers++;
     }
 
-    private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
+    private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
     {
         mSilentStores.Remove(store);
         // Remove all items of this store first, because deals that have ended are missing from its answer.
@@ -99,7 +99,7 @@ public sealed class StoreManager
     private void FetchMaterials()
     {
         var (key, day) = (TitleDataManager.DEV_ITEMS_STORE, Game.instance.titleDataManager.GetDailyIndex());
-        PlayFabUtils.Ask(new GetTitleDataRequest([key]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([key]), reply =>
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
@@ -135,10 +135,10 @@ public sealed class StoreManager
         if (mIsBuying) return;
         mIsBuying = true;
         var (currency, price) = item.price;
-        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
+        PlayFabUtils.SendRequest(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
         {
             mIsBuying = false;
-            var payout = Payout.Take(reply);
+            var payout = Payout.Apply(reply);
             TallyhornManager.OnVirtualCurrencyStorePurchase(item);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
                 if (payout.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
@@ -165,10 +165,10 @@ public sealed class StoreManager
         var dialogs = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
         {
-            GenericConfirmationDialogBox.Tell(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
+            GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;
         }
-        GenericConfirmationDialogBox.Ask(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}", Confirm);
+        GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}", Confirm);
 
         // The new price may be more than the purse holds.
         void Confirm()

@@ -7,7 +7,7 @@ public sealed class Transaction
     public string title = "";
 
     /// <summary>The thing itself, where the title only says what the button does.</summary>
-    public string what = "";
+    public string itemName = "";
 
     /// <summary>Money counts in thousands.</summary>
     public int money, tokens, tournamentTokens, instantResearchTokens, staff, eventCurrency;
@@ -24,7 +24,7 @@ public sealed class Transaction
 
     public Transaction(Transaction source, bool copyDevelopmentItems)
     {
-        (title, what, money, tokens, tournamentTokens) = (source.title, source.what, source.money, source.tokens, source.tournamentTokens);
+        (title, itemName, money, tokens, tournamentTokens) = (source.title, source.itemName, source.money, source.tokens, source.tournamentTokens);
         (instantResearchTokens, staff, eventCurrency, transactionType) = (source.instantResearchTokens, source.staff, source.eventCurrency, source.transactionType);
         if (copyDevelopmentItems) developmentItems = source.developmentItems?.ToArray();
     }

@@ -43,7 +43,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void CallOff()
     {
         Game.instance.tutorialManager.OnRaceCalledOff();
-        Game.instance.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
+        Game.instance.raceQueueManager.ShowRefund(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -78,7 +78,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         mStateTime = float.MinValue;
         Host.Reset();
-        Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
+        Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 

@@ -67,7 +67,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
             case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
             case MatchmakingStatus.Finished_CancelQueue:
-                Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
+                Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
                 MultiplayerManager.GoToFrontend();
                 break;
         }
@@ -88,7 +88,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
-            PlayFabUtils.Ask(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
         // The race that the player comes back for is over.
         else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
     }
@@ -141,7 +141,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {
-            Game.instance.raceQueueManager.TellRefund(Texts.RaceBrokenOff);
+            Game.instance.raceQueueManager.ShowRefund(Texts.RaceBrokenOff);
             MultiplayerManager.GoToFrontend();
         }
         else MatchPhaseState.GoHome();

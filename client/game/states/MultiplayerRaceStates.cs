@@ -262,7 +262,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
             GoToRace();
             return;
         }
-        Game.instance.Await(StartEngines());
+        Game.instance.RunRoutine(StartEngines());
         StartConnectionCheck();
     }
 

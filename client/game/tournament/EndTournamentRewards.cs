@@ -54,7 +54,7 @@ public sealed class EndTournamentRewards
         server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
-            var prizes = Payout.Take(reply);
+            var prizes = Payout.Apply(reply);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
                 if (prizes.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards, type, amount);
             done(prizes);

@@ -124,7 +124,7 @@ public sealed class TournamentManager
     /// </summary>
     private static void TellOfDay()
     {
-        if (UIManager.InstanceExists) Game.instance.Await(Steps());
+        if (UIManager.InstanceExists) Game.instance.RunRoutine(Steps());
         static IEnumerator<Wait> Steps()
         {
             yield return Wait.Until(static () => UIManager.IsBackendIdle);
@@ -133,7 +133,7 @@ public sealed class TournamentManager
     }
 
     public void FetchTournamentData() =>
-        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
 
     private void OnFetchTournamentDataResponse(DataReply reply)
     {

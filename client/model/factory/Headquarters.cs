@@ -60,8 +60,8 @@ public sealed class Headquarters
     // ---- Growing ----
 
     /// <summary>The tier from which the team has a factory with staff.</summary>
-    internal static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+    internal static int UnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
 
     internal static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 

@@ -54,7 +54,7 @@ public sealed class PlayerCareerRewards
             user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
             Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
-        collectedTokens = Payout.Take(new PlayerRewardResult { PT = collected.PT });
+        collectedTokens = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
         inAction?.Invoke(true);
     }, () => inAction?.Invoke(false), waits: true);
 }

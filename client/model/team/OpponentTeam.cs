@@ -196,7 +196,7 @@ public sealed class OpponentTeam : Team
         if (isBot) return;
         mVIPStatus = VIPStatus.NotVIP;
         var id = GetPlayfabID();
-        PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
+        PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
         {
             if (profile.PlayerId == id) mVIPStatus = VIPManager.GetVIPStatusFromTags(profile.Tags);
         }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));

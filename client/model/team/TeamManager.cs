@@ -111,11 +111,11 @@ public sealed class TeamManager
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
         List<TeamColor> worn = [TeamColours.instance.playerColour,
-            .. opponents.Where(team => team.isBot && !TeamSigns.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
+            .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var sign = TeamSigns.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.Wear(sign, TeamSigns.Dress(sign, worn), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            var sign = TeamAppearance.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            team.Wear(sign, TeamAppearance.Dress(sign, worn), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }
@@ -154,7 +154,7 @@ public sealed class TeamManager
 
     public void SetPlayerRival()
     {
-        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamSigns.IsHidden(rival)) rival.SetRival();
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamAppearance.IsHidden(rival)) rival.SetRival();
         else Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 

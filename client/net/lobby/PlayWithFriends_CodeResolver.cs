@@ -47,7 +47,7 @@ public sealed class PlayWithFriends_CodeResolver
             Finish();
             return;
         }
-        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
         {
             if (mGetServerAction == null) return;
             Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);

@@ -177,12 +177,12 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     {
         // The looks are requested before the name, so that the member appears with his own badge.
         Dictionary<string, string> cosmetics = [];
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
         {
             if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) return;
             foreach (var (type, look) in Json.Read<Dictionary<string, string>>(chosen)) cosmetics[type] = look;
         }, _ => { });
-        PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
+        PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
             Take(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
             // The room must not wait for ever because one name can't be read. It is requested again after half a minute.
             _ => Take(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));

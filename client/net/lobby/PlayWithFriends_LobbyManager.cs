@@ -174,7 +174,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             LeaveGroup(handler);
             TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
-        GenericConfirmationDialogBox.Ask(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
+        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
     }
 
     /// <summary>
@@ -226,7 +226,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         mManager.Reset();
         CloseCoveringDialogs();
-        GenericConfirmationDialogBox.Tell(title, why, Texts.Ok, GoHome);
+        GenericConfirmationDialogBox.ShowMessage(title, why, Texts.Ok, GoHome);
     }
 
     private static void GoHome()
@@ -341,7 +341,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
                 mManager.groupManager.SyncPlayers(room, () => mManager.listener?.OnUIUpdateRequest());
                 break;
             case MessageType.HUB_response_RequestAuth:
-                if (ServerLogin.ObeysRequest()) Reconnect();
+                if (ServerLogin.ShouldFollowRequest()) Reconnect();
                 break;
             default: mManager.OnRemoved(type == MessageType.GROUP_response_Banned); break;
         }

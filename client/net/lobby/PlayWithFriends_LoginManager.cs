@@ -67,7 +67,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
                 // The connection came back from another address, so the server wants a new login.
-                if (ServerLogin.ObeysRequest()) LogInAgain(static () => { });
+                if (ServerLogin.ShouldFollowRequest()) LogInAgain(static () => { });
                 return false;
             },
             timeoutHandler = () => mGoodbyeLoop!.Stop(),
@@ -201,7 +201,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         switch (type)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ObeysRequest()) return false;
+                if (!ServerLogin.ShouldFollowRequest()) return false;
                 LogIn();
                 return true;
             case MessageType.GROUP_response_CreateGroup:

@@ -71,7 +71,7 @@ public sealed class VehicleManager
 
     public void SimulationUpdate()
     {
-        MultiplayerGame.instance.cut.Step();
+        MultiplayerGame.instance.resyncFade.Step();
         foreach (var vehicle in vehicles)
             if (vehicle.enabled) vehicle.SimulationUpdate();
         mSafetyVehicle?.SimulationUpdate();

@@ -376,7 +376,7 @@ public sealed partial class SessionManager
 
     public float GetFastestSectorTime(int inSector) => mFastestSector[inSector];
 
-    public string GetCurrentLapAndCounter() => Localisation.With(Texts.LapOfLaps, Math.Max(mLap, 1), mLapCount);
+    public string GetCurrentLapAndCounter() => Localisation.Format(Texts.LapOfLaps, Math.Max(mLap, 1), mLapCount);
 
     /// <returns>Null outside a race.</returns>
     public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];

@@ -96,7 +96,7 @@ public interface ICarView
     int Number { get; }
 
     /// <summary>0 or 1 within the team.</summary>
-    int CarOfTeam { get; }
+    int TeamCarIndex { get; }
     int Team { get; }
     string TeamName { get; }
     SKColor TeamColour { get; }
@@ -121,7 +121,7 @@ public interface ICarView
 
     /// <summary>0 to 1 round the lap.</summary>
     float LapProgress { get; }
-    SimVector3 Place { get; }
+    SimVector3 WorldPosition { get; }
     float Speed { get; }
 
     /// <summary>Seconds, never negative; null until the car has crossed the start line.</summary>
@@ -179,7 +179,7 @@ public interface ICarView
     bool IsPenalised { get; }
 
     /// <summary>Whether the crew is working on the car.</summary>
-    bool IsServed { get; }
+    bool IsBeingServiced { get; }
 
     /// <summary>Takes the player's orders; null for other teams' cars.</summary>
     ICarOrders? Orders { get; }

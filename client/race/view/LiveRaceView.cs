@@ -78,7 +78,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         private MultiplayerVehicleData Data => car.vehicleData;
 
         public int Number => car.id;
-        public int CarOfTeam => car.carID;
+        public int TeamCarIndex => car.carID;
         public int Team => car.car.mTeam.teamID;
         /// <summary>Before the first championship the player hasn't been told the name of his team.</summary>
         public string TeamName => IsPlayers && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionship ? Localisation.Localise(Texts.OwnTeam)
@@ -90,12 +90,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public string NameInRace => car.driver.nameInRace;
         public string ThreeLetters => car.driver.threeLetterLastName;
         public bool IsPlayers { get; } = car.driver.IsPlayersDriver();
-        public bool IsHidden { get; } = TeamSigns.IsHidden(car);
+        public bool IsHidden { get; } = TeamAppearance.IsHidden(car);
         public int Position => car.standingsPosition;
         public int Lap => Data.currentLap;
         /// <summary>0 between the grid and the start line: that stretch belongs to no lap.</summary>
         public float LapProgress => car.pathController.GetLapProgress01();
-        public SimVector3 Place => car.position;
+        public SimVector3 WorldPosition => car.position;
         public float Speed => car.speed;
         public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? Apart(car.timer.gapToLeader) : 0 : null;
         public float? GapToAhead => Data.hasCrossedStartLine && Position > 1 ? Apart(car.timer.gapToAhead) : null;
@@ -133,7 +133,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
         /// <summary>Judged by speed and position, because a match server only reports when the car drives off again.</summary>
-        public bool IsServed => car.speed < 1 && car.pathController.IsAtBox();
+        public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayers ? field

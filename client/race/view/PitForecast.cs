@@ -56,7 +56,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     public float RestOf(ICarView car)
     {
         var (left, work) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), WorkOn(car));
-        return Cost * left + (car.IsServed ? work / 2 : left > .5f ? work : 0);
+        return Cost * left + (car.IsBeingServiced ? work / 2 : left > .5f ? work : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -159,6 +159,6 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         {
             intValue1 = (int)MathF.Round(Seconds), intValue2 = LastSafe ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = Behind?.NameInRace ?? "",
         });
-        return Queue < 1 ? words : $"{words} {Localisation.With(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
+        return Queue < 1 ? words : $"{words} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
     }
 }

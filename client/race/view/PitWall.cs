@@ -14,7 +14,7 @@ public sealed class PitWall(IRaceView race)
     public PitAdvice Advise(ICarView car)
     {
         var now = new Moment(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits, PitForecast.WaitForCrew(race, car) > 0);
-        ref var thought = ref _thoughts[car.CarOfTeam];
+        ref var thought = ref _thoughts[car.TeamCarIndex];
         if (thought.Moment == now) return thought.Advice;
         var advice = PitAdvice.For(race, car);
         thought = (now, thought.Moment.Car == car && thought.Advice.IsAsGoodAs(advice) ? thought.Advice : advice);
@@ -68,7 +68,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public string SayWait()
     {
         if (Later is not { } stop) return Localisation.Localise(Texts.RadioStayToFlag);
-        return Localisation.With(Texts.RadioStayOut, stop.Lap, TyreSet.GetNameKey(stop.Tyres));
+        return Localisation.Format(Texts.RadioStayOut, stop.Lap, TyreSet.GetNameKey(stop.Tyres));
     }
 
     /// <summary>Says from which lap on the track needs these tyres; null if it already does.</summary>
@@ -77,7 +77,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
         if (tread == now || race.Lap >= race.LapCount) return null;
         var from = Enumerable.Range(race.Lap + 1, race.LapCount - race.Lap).MinBy(lap => TyrePlan.WaterOn(at => TreadCosts.On(race.GetTrackWaterAt(at / race.LapCount)), lap - 1, lap).LossOf(tread));
-        return Localisation.With(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
+        return Localisation.Format(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice For(IRaceView race, ICarView car)

@@ -131,7 +131,7 @@ public sealed partial class CircuitScene
         startLights?.Play();
         mFinished = false;
         RehearseWeather();
-        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
+        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         foreach (var vehicle in Game.instance.sessionManager.standings.Take(gridBoxCount))
         {
             if (vehicle.visualVehicle == null) continue;
@@ -217,7 +217,7 @@ public sealed partial class CircuitScene
             arrow.Mark(new(side * 1.05f, 0.02f, 0), along * 1.5f, across * 0.28f, 0.2f);
         }
         var mesh = arrow.Build("chevron");
-        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 3, TwoSided = true };
+        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 3, TwoSided = true };
         var (path, track) = (GetTrackPath(), GetTrackPath().data);
         for (var zone = 0; zone < track.attackModeData.Length; zone++)
         {

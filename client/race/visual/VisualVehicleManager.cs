@@ -32,7 +32,7 @@ public sealed class VisualVehicleManager
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
         car.OnStart(inVehicle, mLiveries);
-        if (TeamSigns.IsHidden(inVehicle))
+        if (TeamAppearance.IsHidden(inVehicle))
         {
             car.Node.SetActive(false);
             return car;

@@ -41,7 +41,7 @@ public sealed partial class RadioMessagesManager
 
     private void WatchTyres(SessionManager session, ICarView own)
     {
-        var (car, calls, advice) = (own.CarOfTeam, mCars[own.CarOfTeam].Calls, session.view.PitWall.Advise(own));
+        var (car, calls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls, session.view.PitWall.Advise(own));
         if (calls.Stops != own.Stops)
         {
             (calls.Stops, calls.IsCalledIn, calls.AdvisedOn) = (own.Stops, false, 0);
@@ -90,7 +90,7 @@ public sealed partial class RadioMessagesManager
     /// <param name="wrongTyres">Why tyres have to be changed that aren't worn yet; null if they are.</param>
     private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
-        var (car, calls) = (own.CarOfTeam, mCars[own.CarOfTeam].Calls);
+        var (car, calls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
         if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.CalledAt + WearMessageInterval) return;
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
@@ -120,21 +120,21 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallWords(car)} {change}" : null;
 
-    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnView(session, 1 - own.CarOfTeam) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } mate
-        && mate.TyreLaps < own.TyreLaps && !mCars[mate.CarOfTeam].Calls.IsCalledIn && session.view.PitWall.Advise(mate).IsDue;
+    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnView(session, 1 - own.TeamCarIndex) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } mate
+        && mate.TyreLaps < own.TyreLaps && !mCars[mate.TeamCarIndex].Calls.IsCalledIn && session.view.PitWall.Advise(mate).IsDue;
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
-    private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car);
+    private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
     /// <summary>Warns of worn tyres. A car that has been called in isn't warned again until nothing is left of them.</summary>
     private void WatchTyreWear(ICarView own)
     {
-        var (left, calls) = (own.TyreCondition, mCars[own.CarOfTeam].Calls);
+        var (left, calls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);
         if (left > 0.1f || mTime < calls.CalledAt + WearMessageInterval || left > 0 && calls.IsCalledIn) return;
         (calls.IsCalledIn, calls.CalledAt) = (true, mTime);
-        ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.CarOfTeam);
+        ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
     private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch
@@ -161,8 +161,8 @@ public sealed partial class RadioMessagesManager
         var (race, lane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
-                && mTime > mCars[own.CarOfTeam].Calls.CalledAt)
-            .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car, Lap: var lap }) return;
+                && mTime > mCars[own.TeamCarIndex].Calls.CalledAt)
+            .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, Lap: var lap }) return;
         mCars[car].Calls.CalledOn = lap;
         Expect(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);

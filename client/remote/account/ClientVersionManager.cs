@@ -60,7 +60,7 @@ public sealed class ClientVersionManager
         var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
         // The inventory is loaded again, because the answer to the login was sent before the reward was paid.
         BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
-            PlayFabUtils.Ask(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
+            PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
         return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);
     }
 

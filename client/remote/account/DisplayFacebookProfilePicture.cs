@@ -11,7 +11,7 @@ public static class DisplayFacebookProfilePicture
         BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = display }));
         if (!UserDataManager.UsesFacebookPicture()) return;
         // Other players get the picture from the backend, so it has to be uploaded or removed there.
-        PlayFabUtils.Ask(new LinkProfileRequest(true, display ? DesktopPicture.Read() : null), _ => { });
+        PlayFabUtils.SendRequest(new LinkProfileRequest(true, display ? DesktopPicture.Read() : null), _ => { });
         if (display) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
     }

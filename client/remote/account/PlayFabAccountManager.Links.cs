@@ -93,7 +93,7 @@ public sealed partial class PlayFabAccountManager
                 }
                 // The account may well have a career, so this doesn't count as "none found".
                 OnLoginCancelled();
-                GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, StorageWords.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
@@ -105,7 +105,7 @@ public sealed partial class PlayFabAccountManager
 
     /// <summary>Links this machine's key to the career that was just opened, in place of the one that it opened before.</summary>
     private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
-        PlayFabUtils.Ask(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
             // The restart opens the career that this machine had before.
             PlayFabUtils.LogPlayFabError(error);
@@ -151,9 +151,9 @@ public sealed partial class PlayFabAccountManager
         SignInService.Current.LogIn(token =>
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
-            else PlayFabUtils.Ask(new LinkIdentityRequest(token),
+            else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
                 // If this fails, this machine's key still opens the career, too, but the account is linked all the same.
-                _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), waits: true),
+                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), waits: true),
                 error =>
                 {
                     if (error.Code == BackendErrorCode.LinkedElsewhere) onTaken();
@@ -188,7 +188,7 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        if (SignInService.Current.OpensOnce) PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), waits: true);
+        if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), waits: true);
         else Leave();
     }
 

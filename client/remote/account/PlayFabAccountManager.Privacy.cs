@@ -14,10 +14,10 @@ public static class DeletionRequest
     public static void CheckHasRequestedDeletion()
     {
         hasRequestedDelete = false;
-        PlayFabUtils.Ask(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
+        PlayFabUtils.SendRequest(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
     }
 
-    public static void ShowDeletionBlocker() => GenericConfirmationDialogBox.Tell(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
+    public static void ShowDeletionBlocker() => GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
 
     public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
     {
@@ -43,7 +43,7 @@ public sealed partial class PlayFabAccountManager
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Debug.LogWarning($"{file} can't be written: {error.Message}");
-            GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Texts.StorageFull, Texts.Ok);
+            GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Texts.StorageFull, Texts.Ok);
             return;
         }
         inOnCompleteAction?.Invoke();
@@ -54,7 +54,7 @@ public sealed partial class PlayFabAccountManager
 
     /// <summary>Sends a privacy request. Calls <paramref name="done"/> only if it was accepted, because callers then tell the player so.</summary>
     private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done) =>
-        PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
+        PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
         {
             if (!PlayFabUtils.CheckForError(reply)) done(reply);
         }, waits: true), waits: true);

@@ -89,7 +89,7 @@ public sealed partial class PlayFabAccountManager
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
-        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.Tell(() => StorageWords.OfRecords(hours)));
+        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.Tell(() => StorageMessages.OfRecords(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.Note("PlayFabID", result.PlayerId);
@@ -112,7 +112,7 @@ public sealed partial class PlayFabAccountManager
         Preferences.Save();
 
         // Errors of the storage have a text for the player: the disk is full, or the data was damaged and a copy was kept.
-        var text = StorageWords.Of(error.Code);
+        var text = StorageMessages.Of(error.Code);
         UIManager.instance.TryShowDialogWhenReady(Tell, null, 60);
 
         void Tell()

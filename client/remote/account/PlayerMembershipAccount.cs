@@ -7,7 +7,7 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
 
     public void ApplyRewards(PlayerRewardResult rewards)
     {
-        var pay = Payout.Take(rewards);
+        var pay = Payout.Apply(rewards);
         if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.Fly(shop.Membership);
     }
 

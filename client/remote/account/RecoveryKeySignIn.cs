@@ -35,15 +35,15 @@ public sealed class RecoveryKeySignIn : SignInService
             onDone(RecoveryKeys.Identity(key));
             return;
         }
-        PlayFabUtils.Ask(new FindCareerRequest(key), found =>
+        PlayFabUtils.SendRequest(new FindCareerRequest(key), found =>
         {
             if (found.PlayerId == UIGame.Current.PlayerId)
             {
-                GenericConfirmationDialogBox.Tell(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
+                GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-            var info = Localisation.With(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
+            var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
                 Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
             Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.Identity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
@@ -61,7 +61,7 @@ public sealed class RecoveryKeySignIn : SignInService
 
     private static string Describe(string team, int series, DateTime? played)
     {
-        var words = $"{GameUtility.TeamName(team)}, {Localisation.With(Texts.Tier, series + 1)}";
+        var words = $"{GameUtility.TeamName(team)}, {Localisation.Format(Texts.Tier, series + 1)}";
         return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
     }
 
@@ -71,7 +71,7 @@ public sealed class RecoveryKeySignIn : SignInService
     /// </summary>
     public override bool Secure(Action onDone)
     {
-        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply =>
+        PlayFabUtils.SendRequest(new MakeRecoveryKeyRequest(), reply =>
         {
             // The key is valid from now on, whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;

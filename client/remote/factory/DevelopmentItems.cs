@@ -9,7 +9,7 @@ public static class DevelopmentItems
         BackendCalls.Send(server => server.DevItems_PurchaseDevItem(new() { DevItem = type, Amount = amount }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
-            var bought = Payout.Take(new GlobalPlayerResult
+            var bought = Payout.Apply(new GlobalPlayerResult
             {
                 rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],
             });

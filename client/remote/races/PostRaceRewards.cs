@@ -36,11 +36,11 @@ public static class PostRaceRewards
     public static State mState => Current.mState;
     public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
     public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
-    public static PostRaceProcessingResult? Unread => Current.Unread;
+    public static PostRaceProcessingResult? PendingResult => Current.Unread;
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? WhoDrove(int car) => Game.instance.inventoryManager.GetDriverCard(
-        (Current.mDriverData.Count > 0 ? Current.mDriverData : Unread?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
+        (Current.mDriverData.Count > 0 ? Current.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
     public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
@@ -137,7 +137,7 @@ public static class PostRaceRewards
 
     /// <summary>Shows the player the result of his last race before he enters the next one, whose result would replace it.</summary>
     /// <param name="whenNone">Called if there is no result to show, or not yet.</param>
-    public static void HearOfLastRace(Action whenNone)
+    public static void ShowPendingResult(Action whenNone)
     {
         // A result is on its way, but the player was quicker than its notification on the home screen.
         if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
@@ -245,14 +245,14 @@ public static class PostRaceRewards
         if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
         if (ticks.sponsor != null) game.userDataManager.SetSponsorData(ticks.sponsor);
         if (ticks.seasonPass != null) game.seasonPassManager.playerData = ticks.seasonPass;
-        Payout.Take(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
+        Payout.Apply(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
     /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when an answer takes more than a minute.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (Current.mState == State.Finished) onRetrieved();
-        else Game.instance.Await(WaitForResults(Current, onRetrieved, onFail));
+        else Game.instance.RunRoutine(WaitForResults(Current, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(Flow flow, Action onRetrieved, Action onFail)

@@ -33,7 +33,7 @@ public sealed partial class UserDataManager
     private void OnDefaultCosmetics(Dictionary<string, List<string>> owned)
     {
         foreach (var (key, type) in OwnedLists) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
-        playerSelectedCosmetics = FirstLooks.Worn;
+        playerSelectedCosmetics = StarterCosmetics.Worn;
     }
 
     /// <param name="inData">The choice of another player; null for the player's own.</param>

@@ -27,7 +27,7 @@ public sealed partial class TitleDataManager
         if (!Game.IsActive() || updatingT7Data) return;
         if (!inForce && (mNextT7RefreshTime == DateTime.MinValue || Services.Current.Clock.UtcNow < mNextT7RefreshTime)) return;
         updatingT7Data = true;
-        PlayFabUtils.Ask(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
     }
 
     public void OnUpdateT7Data(DataReply inResult)

@@ -58,7 +58,7 @@ public sealed partial class TitleDataManager : RemoteCache
         isReady = true;
     }
 
-    public void GetTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
+    public void GetTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
 
     /// <exception cref="System.Text.Json.JsonException">A value can't be read. Those before it have been applied.</exception>
     public void ParseTitleData()
@@ -140,7 +140,7 @@ public sealed partial class TitleDataManager : RemoteCache
         return mDailyRewardIndex;
     }
 
-    public void GetPlayerSegments() => PlayFabUtils.Ask(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
+    public void GetPlayerSegments() => PlayFabUtils.SendRequest(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
 
     public void ProcessPlayerSegments(NamesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
 

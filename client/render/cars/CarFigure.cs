@@ -64,7 +64,7 @@ public sealed class CarFigure
     });
 
     // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
-    private static readonly Material Soft = Together(new("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 }, "SOFT"), Tyre = Together(new("Surface"), "SIGNS");
+    private static readonly Material Soft = Together(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"), Tyre = Together(new("Surface"), "SIGNS");
 
     private static Material Together(Material material, string keyword)
     {
@@ -207,7 +207,7 @@ public sealed class LiveryPictures
     {
         var key = (look, body, size);
         if (_pictures.ContainsKey(key)) return true;
-        if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = Preparation.Start(() => LiverySheet.Paint(look, body, size), first);
+        if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = BackgroundWork.Start(() => LiverySheet.Paint(look, body, size), first);
         if (!painting.IsCompleted) return false;
         Get(look, body, size);
         return true;

@@ -126,7 +126,7 @@ public sealed partial class CircuitModel
     private InstancedRenderer Many(string name, List<Instance> places, bool shadows, bool mirrored, params MeshLevel[] levels)
     {
         var many = new Node(name, _parent).Add<InstancedRenderer>();
-        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.GivesWay) = ([.. places], levels, shadows, mirrored, true);
+        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.HidesWhenObstructing) = ([.. places], levels, shadows, mirrored, true);
         return many;
     }
 

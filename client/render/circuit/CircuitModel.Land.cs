@@ -134,7 +134,7 @@ public sealed partial class CircuitModel
         const int square = 32;
         var scale = area / size;
         var half = square * scale * 0.7072f;
-        Parallel.For(0, size / square * (size / square), Preparation.Here, number =>
+        Parallel.For(0, size / square * (size / square), BackgroundWork.Here, number =>
         {
             var (left, top) = (number % (size / square) * square, number / (size / square) * square);
             var middle = corner + new Vector2(left + square / 2, top + square / 2) * scale;
@@ -282,7 +282,7 @@ public sealed partial class CircuitModel
             var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             trees.Instances = [.. places];
             trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 42), new(Tree(kind, 2), Plain(20), 20), new(Tree(kind, 3), Plain(20), 9)];
-            (trees.Mirrored, trees.GivesWay) = (false, true);
+            (trees.Mirrored, trees.HidesWhenObstructing) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
 

@@ -17,7 +17,7 @@ public sealed partial class CircuitModel
         var place = Matrix4x4.CreateFromQuaternion(Angles.Look(new(towards.X, 0, towards.Y)))
             * Matrix4x4.CreateTranslation(at.X, IsWater(at) ? -1.1f : HeightAt(at) - 0.3f, at.Y);
         var one = Many("Landmark", [new Instance(place)], b.Build("landmark"), Plain(6), beyond == 0, true);
-        one.GivesWay = false;
+        one.HidesWhenObstructing = false;
         _taken.Add((at, reach));
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddWheel(kind, place);
     }

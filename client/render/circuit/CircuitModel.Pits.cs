@@ -39,7 +39,7 @@ public sealed partial class CircuitModel
         foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, Plain(4), true, true);
         Add("PitGlass", glass, Plain(4), false, true);
         Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
-        Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
+        Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(stands);
         var people = Many("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
         // Helmets, gloves and boots are the same for all.

@@ -10,7 +10,7 @@ public sealed partial class CircuitModel
         var asphalt = new Material("Road") { Order = 10 };
         var flat = new Material("Road") { Order = 10 };
         flat.Keyword("FLAT_COLOR", true);
-        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
+        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         var tone = IsWalledIn ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
         SKColor[] laid = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
         var kerbColour = SKColor.Parse(_scenery.Kerbs);
@@ -123,7 +123,7 @@ public sealed partial class CircuitModel
         // The start line, as on every map of the circuit.
         outline.Color = Theme.Amber;
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
-        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 8 };
+        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
         paint.Keyword("DRAWN", true);
         var line = Add("Outline", outline, paint);
         line.Node.Add<TrackOutline>().Line = line;

@@ -44,7 +44,7 @@ public sealed partial class CircuitModel
             build();
             yield return Wait.Frame;
         }
-        var land = alone ? Task.FromResult(LayOutLand()) : Preparation.Start(LayOutLand, first: true);
+        var land = alone ? Task.FromResult(LayOutLand()) : BackgroundWork.Start(LayOutLand, first: true);
         yield return Wait.Until(() => land.IsCompleted);
         BuildGround(land.GetAwaiter().GetResult());
         yield return Wait.Frame;

@@ -119,7 +119,7 @@ public sealed partial class FactoryScene : Component
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
         var standing = _background.state().Level;
-        _walls = [.. Sites.Select((_, level) => level < standing ? Preparation.Start(() => Walls(level), first: true) : null)];
+        _walls = [.. Sites.Select((_, level) => level < standing ? BackgroundWork.Start(() => Walls(level), first: true) : null)];
         Land();
         _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => Later($"Level {i + 1}", site.At, node => Piece(node, i)))];
         _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => Later($"Site {i + 2}", site.At, node => Site(node, site.Size)))];

@@ -237,7 +237,7 @@ internal sealed class TeamGarage
     {
         var (people, kits) = CircuitModel.BuildCrew(_room!, [.. Crew.Select(one => (one.At, _team))]);
         // People who would hide the car from the camera are left out.
-        people.GivesWay = kits.GivesWay = true;
+        people.HidesWhenObstructing = kits.HidesWhenObstructing = true;
         for (var i = 0; i < Crew.Length; i++)
         {
             var (at, towards) = Crew[i];

@@ -11,10 +11,10 @@ public static partial class Gallery
         for (var column = 0; column < 4; column++)
         {
             var x = 120 + column * 129;
-            page.Small(states[column], Ink.Faint).At(x, 60, 100, 18);
+            page.Small(states[column], TextColour.Faint).At(x, 60, 100, 18);
             for (var row = 0; row < 5; row++)
             {
-                if (column == 0) page.Small(kinds[row], Ink.Faint).At(24, 106 + row * 58, 90, 18);
+                if (column == 0) page.Small(kinds[row], TextColour.Faint).At(24, 106 + row * 58, 90, 18);
                 var y = 91 + row * 58;
                 var placed = row switch
                 {
@@ -49,9 +49,9 @@ public static partial class Gallery
         }).At(32, 548, 560, 40);
         page.Switch(out var music).At(20, 610, 64, 40);
         music.SetQuietly(true);
-        page.Words("Music", Ink.Bone).At(96, 618, 90, 23);
+        page.TextLine("Music", TextColour.Bone).At(96, 618, 90, 23);
         page.Switch(out _).At(162, 610, 64, 40);
-        page.Words("Vibration", Ink.Bone).At(238, 618, 90, 23);
+        page.TextLine("Vibration", TextColour.Bone).At(238, 618, 90, 23);
         page.Stepper(out var stepper).At(330, 606, 160, 48);
         stepper.Setup([4, 5, 6, 7], null, null, 2);
         page.Input(out var input).At(514, 606, 110, 48);
@@ -67,11 +67,11 @@ public static partial class Gallery
             Stat(column, "Reliability", 62, 0, "62%");
             column.Segments(out var races, 8);
             races.Filled = 6;
-            column.Small("Races left on a contract", Ink.Faint);
+            column.Small("Races left on a contract", TextColour.Faint);
         }, 9).At(664, 58, 280, 180);
         page.Segments(out var patience, 4, true).At(664, 243, 60, 16);
         patience.Filled = 3;
-        page.Small("Patience", Ink.Faint).At(728, 242, 100, 18);
+        page.Small("Patience", TextColour.Faint).At(728, 242, 100, 18);
 
         page.Heading("Amounts and time").At(984, 20, 260, 26);
         string[] amounts =
@@ -82,10 +82,10 @@ public static partial class Gallery
         ];
         for (var i = 0; i < amounts.Length; i++) page.Name(amounts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
         page.Clock(out _, "04:12").At(984, 202, 120, 40);
-        page.Small("Until a race", Ink.Faint).At(984, 245, 110, 18);
+        page.Small("Until a race", TextColour.Faint).At(984, 245, 110, 18);
         page.Icon("clock", 16).At(1101, 223, 16, 16);
         page.Name("3h 20m").At(1126, 220, 90, 22);
-        page.Small("Everything else", Ink.Faint).At(1101, 245, 130, 18);
+        page.Small("Everything else", TextColour.Faint).At(1101, 245, 130, 18);
 
         page.Heading("Plates and badges").At(664, 292, 260, 26);
         for (var i = 0; i < 9; i++)
@@ -93,7 +93,7 @@ public static partial class Gallery
             page.Put<ClassBadge>("Class", out var badge).At(661 + i * 42, 330, 42, 30);
             badge.Class = i;
         }
-        page.Small("Championship classes A to I", Ink.Faint).At(664, 369, 300, 18);
+        page.Small("Championship classes A to I", TextColour.Faint).At(664, 369, 300, 18);
         page.Row(row =>
         {
             row.Plate(out _, "4", Theme.Bone, true).Size(46, 36);
@@ -105,10 +105,10 @@ public static partial class Gallery
             count.Count = 2;
             row.Badge(out var dot);
             dot.Waiting = true;
-            row.Icon("check", 16, Ink.Good);
-            row.Name("Kept", Ink.Good);
-            row.Icon("lock", 16, Ink.Soft);
-            row.Name("Tier 4", Ink.Soft);
+            row.Icon("check", 16, TextColour.Good);
+            row.Name("Kept", TextColour.Good);
+            row.Icon("lock", 16, TextColour.Soft);
+            row.Name("Tier 4", TextColour.Soft);
         }, 14).At(668, 404, 600, 36);
 
         page.Heading("Race control").At(664, 466, 260, 26);
@@ -123,7 +123,7 @@ public static partial class Gallery
         page.Pay(out _, text, main).At(x, 420, width, 48).Part<Label>(out var label, "Price");
         label.Text = price;
         label.TintSprites = main;
-        page.Small(hint, Ink.Faint).At(x, 476, 200, 18);
+        page.Small(hint, TextColour.Faint).At(x, 476, 200, 18);
     }
 
     private static void Stat(Ui column, string name, int value, int change, string text)
@@ -151,10 +151,10 @@ public static partial class Gallery
             foreach (var i in order)
             {
                 row.Add(out DriverCard card).Size(196, 300);
-                card.Setup(DriverFace.Of(Samples.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
+                card.Setup(DriverCardData.Of(Samples.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
             }
         }, 11).At(24, 24, 1240, 300);
-        page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", Ink.Faint).At(24, 334, 900, 18);
+        page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", TextColour.Faint).At(24, 334, 900, 18);
         page.Row(row =>
         {
             row.Add(out StrategyCard strategy);
@@ -178,7 +178,7 @@ public static partial class Gallery
         {
             page.Put<TyreSign>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
             (tyre.Compound, tyre.Left) = (compounds[i], left[i]);
-            page.Text(out _, names[i], Cut.Small, Ink.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
+            page.Text(out _, names[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
         }
 
         page.Heading("Portraits").At(24, 162, 200, 26);
@@ -203,7 +203,7 @@ public static partial class Gallery
         {
             page.Put<LogoSign>("Logo", out var logo).At(50 + at * 124.4f, 350, 60, 60);
             logo.Look = TeamLooks.Of(name);
-            page.Text(out _, name, Cut.Small, Ink.Soft, Align.Centre).At(20 + at++ * 124.4f, 417, 118, 18);
+            page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + at++ * 124.4f, 417, 118, 18);
         }
 
         page.Heading("Circuits").At(24, 454, 200, 26);
@@ -232,7 +232,7 @@ public static partial class Gallery
             var quality = Theme.Quality(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
             field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Across(rect, [quality.Deep, quality.Mid, quality.Light]), 4);
-            page.Text(out _, QualityNames.Keys[i], Cut.NameS, Ink.Soft).At(864 + i * 66.4f, 681, 66, 18);
+            page.Text(out _, QualityNames.Keys[i], TextStyles.NameS, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
         }
     }
 
@@ -240,6 +240,6 @@ public static partial class Gallery
     private sealed class Held : Component
     {
         public int State;
-        protected override void OnBegin() => Get<Control>()!.Look.Force(hover: State == 1, press: State == 2);
+        protected override void OnBegin() => Get<Control>()!.VisualState.Force(hover: State == 1, press: State == 2);
     }
 }

@@ -2,23 +2,23 @@ public static partial class Gallery
 {
     private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] FormatSamples =
     [
-        (Cut.NameL, 34, label => label.Text = Localisation.GetLanguageLocalisation(Localisation.currentLanguage)),
-        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480, UIConstants.CASH_ICON, GameUtility.NumberMode.Money)),
-        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480_000)),
-        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValueWithSignPercentage(label, 12)),
-        (Cut.LiveM, 24, label => label.Text = $"{GameUtility.GetLapTimeText(83.456f)}  {GameUtility.GetGapTimeText(0.345f)}"),
-        (Cut.LiveM, 24, label => GameUtility.SetSessionTimeText(545, label)),
-        (Cut.NameM, 24, label => GameUtility.SetOptionalTextTimeSpan(label, new TimeSpan(3, 20, 0))),
-        (Cut.NameM, 24, label => label.Text = GameUtility.FormatTimeSpanWeeks(TimeSpan.FromDays(18))),
-        (Cut.NameM, 24, label => GameUtility.FormatForPositionOrAbove(3, label)),
-        (Cut.NameM, 24, label => GameUtility.SetOptionalLocalisedDateTimeText(Services.Current.Clock.UtcNow, label)),
-        (Cut.NameM, 34, label => GameUtility.SetOptionalLocalisedLongDateText(Services.Current.Clock.UtcNow, label)),
-        (Cut.NameM, 24, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Male })),
-        (Cut.NameM, 34, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Female })),
-        (Cut.Button, 28, label => label.Say(Texts.PitTyresAndRepair)),
-        (Cut.Small, 24, label => label.Say(Texts.UnlockedBy)),
-        (Cut.NameL, 84, label => label.Say(Texts.EngineAndStrategyResetTitle)),
-        (Cut.Text, 200, label => label.Say(Texts.DeleteAccountInfo)),
+        (TextStyles.NameL, 34, label => label.Text = Localisation.GetLanguageLocalisation(Localisation.currentLanguage)),
+        (TextStyles.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480, UIConstants.CASH_ICON, GameUtility.NumberMode.Money)),
+        (TextStyles.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480_000)),
+        (TextStyles.NameM, 24, label => GameUtility.SetOptionalTextIntValueWithSignPercentage(label, 12)),
+        (TextStyles.LiveM, 24, label => label.Text = $"{GameUtility.GetLapTimeText(83.456f)}  {GameUtility.GetGapTimeText(0.345f)}"),
+        (TextStyles.LiveM, 24, label => GameUtility.SetSessionTimeText(545, label)),
+        (TextStyles.NameM, 24, label => GameUtility.SetOptionalTextTimeSpan(label, new TimeSpan(3, 20, 0))),
+        (TextStyles.NameM, 24, label => label.Text = GameUtility.FormatTimeSpanWeeks(TimeSpan.FromDays(18))),
+        (TextStyles.NameM, 24, label => GameUtility.FormatForPositionOrAbove(3, label)),
+        (TextStyles.NameM, 24, label => GameUtility.SetOptionalLocalisedDateTimeText(Services.Current.Clock.UtcNow, label)),
+        (TextStyles.NameM, 34, label => GameUtility.SetOptionalLocalisedLongDateText(Services.Current.Clock.UtcNow, label)),
+        (TextStyles.NameM, 24, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Male })),
+        (TextStyles.NameM, 34, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Female })),
+        (TextStyles.Button, 28, label => label.SetLocalisedText(Texts.PitTyresAndRepair)),
+        (TextStyles.Small, 24, label => label.SetLocalisedText(Texts.UnlockedBy)),
+        (TextStyles.NameL, 84, label => label.SetLocalisedText(Texts.EngineAndStrategyResetTitle)),
+        (TextStyles.Text, 200, label => label.SetLocalisedText(Texts.DeleteAccountInfo)),
     ];
 
     /// <summary>Numbers, times, dates and a long text of every cut, in all languages side by side: a look tells whether they fit and agree.</summary>
@@ -37,7 +37,7 @@ public static partial class Gallery
                 label.Style = cut;
                 label.Wrap = height > 40;
                 label.Vertical = Align.Start;
-                label.Color = cut == Cut.Text || cut == Cut.Small ? Theme.Bone2 : Theme.Bone;
+                label.Color = cut == TextStyles.Text || cut == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
                 write(label);
                 // The text has to stay in this language when the next one is set.
                 if (label.Get<UILocaliseLabel>() is { } kept) kept.Enabled = false;

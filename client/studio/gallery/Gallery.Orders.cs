@@ -10,11 +10,11 @@ public static partial class Gallery
             row.Add<UINavBarCameraModeToggle>().Size(42, 42);
             row.Add<UINavBarToggleDriverButton>().Size(42, 42);
             row.IconButton(out var menu, "menu", 42);
-            row.Words(out var opened, "Menu");
+            row.TextLine(out var opened, "Menu");
             Join<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
-            row.Words(out var kit, "Recorder");
+            row.TextLine(out var kit, "Recorder");
             Join<UINavBarReplayKitButton>(kit);
-            row.Words(out var recorder, "Recorder");
+            row.TextLine(out var recorder, "Recorder");
             Join<UIReplayKit>(recorder);
         });
         tiles.Add("Weather", row =>
@@ -26,11 +26,11 @@ public static partial class Gallery
         {
             row.Add(out FlagSession flag).Size(40, 28);
             flag.Setup("Italy");
-            row.Words(out var lap, "Lap 4 of 10");
+            row.TextLine(out var lap, "Lap 4 of 10");
             Join<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
-            row.Words(out var type, "Race");
+            row.TextLine(out var type, "Race");
             Join<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
-            row.Words(out var rain, "20 %");
+            row.TextLine(out var rain, "20 %");
             Join<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
@@ -45,11 +45,11 @@ public static partial class Gallery
     {
         ui.Add(out UIRadialButton cog).At(x + 90, 80, 40, 40);
         ui.Small(out var header).At(x, 180, 220, 20);
-        new Ui(cog.Node).Add(out TRollover ring).Loose().Middle(160, 160);
+        new Ui(cog.Node).Add(out TRollover ring).IgnoreLayout().Centre(160, 160);
         ring.header = header;
         foreach (var (i, mode) in modes.Index())
         {
-            new Ui(ring.Node).Add(out TButton choice).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            new Ui(ring.Node).Add(out TButton choice).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
             choice.mode = mode;
             choice.OnAwake(ring);
         }
@@ -61,19 +61,19 @@ public static partial class Gallery
     private static void Ring(Ui row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);
-        row.Words(out var title, "", Ink.Bone);
-        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).Loose().Middle(160, 160);
+        row.TextLine(out var title, "", TextColour.Bone);
+        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).IgnoreLayout().Centre(160, 160);
         orders.titles = [title];
         var ring = new Ui(orders.Node);
         foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
         {
-            ring.Add(out UISessionHUDButton order).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            ring.Add(out UISessionHUDButton order).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
             (order.ordersPanel, order.drivingStyle) = (orders, style);
         }
-        ring.Add(out UIRadialPanel engines).Middle(80, 40, 0, -50);
+        ring.Add(out UIRadialPanel engines).Centre(80, 40, 0, -50);
         new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
         (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
-        ring.Add(out UISessionHUDSecondaryRolloverButton more).Middle(40, 40, 50, -30);
+        ring.Add(out UISessionHUDSecondaryRolloverButton more).Centre(40, 40, 50, -30);
         (more.basePanel, more.targetPanel, more.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
         (orders.panels, orders.buttons) = ([engines], [more]);
         button.targetPanel = orders;

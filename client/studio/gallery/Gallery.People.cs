@@ -66,7 +66,7 @@ public static partial class Gallery
     {
         var label = new Node("Text", parent).Add<Label>();
         label.Node.Rect.TopLeft(x, y, width, 16);
-        label.Style = Cut.Small with { Size = 12 };
+        label.Style = TextStyles.Small with { Size = 12 };
         label.Color = colour;
         label.Plain = true;
         label.Text = text;

@@ -68,7 +68,7 @@ public static partial class Gallery
             var level = Json.Read<LevelRewards>("""{ "TX": 1200, "R": { "MN": 50, "PT": 3 } }""");
             var reward = new StringBuilder();
             level.reward.Write(reward);
-            column.Words($"{level.totalXP} experience: {reward}");
+            column.TextLine($"{level.totalXP} experience: {reward}");
         }).At(24, 340, 500, 200);
     }
 
@@ -79,8 +79,8 @@ public static partial class Gallery
         entry.rosterNumber = new Label[1];
         ui.Name(out entry.rosterNumber[0]).At(16, 4, 200, 20);
         ui.Heading(out var next).At(16, 26, 300, 44).As(out entry.activeObject);
-        ui.Name(out var other, ink: Ink.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
-        ui.Small(Texts.NoTimeYet, Ink.Faint).Right(16, 28, 140, 20).As(out entry.noResultObject);
+        ui.Name(out var other, ink: TextColour.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
+        ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).As(out entry.noResultObject);
         (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (Details(next), Details(other));
         entry.Setup(circuit, race == 0, race);
 

@@ -17,9 +17,9 @@ public static partial class Gallery
         tiles.Add("What a switch shows", row =>
         {
             row.Switch(out var toggle);
-            row.Words(out var on, "On", Ink.Good);
-            row.Words(out var off, "Off", Ink.Soft);
-            row.Words(out var coloured, "Colour");
+            row.TextLine(out var on, "On", TextColour.Good);
+            row.TextLine(out var off, "Off", TextColour.Soft);
+            row.TextLine(out var coloured, "Colour");
             Join<UIToggleActivateObjects>(toggle, shows => (shows.selectedObjects, shows.unselectedObjects) = ([on.Node], [off.Node])).OnToggle(toggle.On);
             Join<UIToggleTextColour>(toggle, colours => colours.text = [coloured]);
             row.IconButton(out var flips, "swap", 36);
@@ -59,7 +59,7 @@ public static partial class Gallery
             row.IconButton(out var console, "edit", 36);
             new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
             Join<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
-            row.Words(out var hidden, "Debug");
+            row.TextLine(out var hidden, "Debug");
             Join<DebugButtonDisable>(hidden);
         });
     }
@@ -87,11 +87,11 @@ public static partial class Gallery
         {
             var signs = new Icon[4];
             for (var i = 0; i < signs.Length; i++) row.Icon(out signs[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
-            row.Words(out var any, "Random");
+            row.TextLine(out var any, "Random");
             Join<UIRandomImage>(any, picks => picks.availableImages = [signs[0].Node, signs[1].Node]);
             Join<ActivateForVehicleType>(any, cars => cars.wgp = [signs[2].Node]);
             Join<ActiveForIphoneX>(any, phones => phones.other = [signs[3].Node]);
-            row.Words(out var desktop, "Desktop");
+            row.TextLine(out var desktop, "Desktop");
             Join<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
             Join<UIPlatformIcon>(desktop);
         });
@@ -114,7 +114,7 @@ public static partial class Gallery
             first.Add("Play", Motions.Pop);
             second.Add("Play", Motions.Pop);
             Join<UIHomeScreenRaceButtonAnimEventHandler>(first, halves => (halves.part1Animators, halves.part2Animators) = ([first], [second])).StartPart1();
-            row.Words(out var terms, "<link=terms>Terms</link>");
+            row.TextLine(out var terms, "<link=terms>Terms</link>");
             Join<UITextURLOpener>(terms);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
             slot.Setup(Game.instance.player.team.driver1!, _ => terms.Text = "Chosen");
@@ -153,14 +153,14 @@ public static partial class Gallery
         });
         tiles.Add("Stages that snap, drift and give way").ScrollRow(out var view, row =>
         {
-            for (var i = 0; i < 12; i++) row.Words(out _, $"Stage {i + 1}").Size(70, 34);
+            for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
         Join<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
         Join<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
-            var (bar, foot) = (box.Row(_ => { }).Along(14).Node, box.Row(_ => { }).AlongFoot(14).Node);
+            var (bar, foot) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
             box.Scroll(out var tabs, column =>
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Tall(20).With<CanvasGroup>();

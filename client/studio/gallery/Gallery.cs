@@ -30,7 +30,7 @@ public static partial class Gallery
         Node[] pages = [.. Names.Select(Open)];
         var foot = new Node("Leaf");
         foot.Add<Canvas>().SortingOrder = 101;
-        new Ui(foot).Stepper(out var leaf).FootRight(8, 8, 200, 48);
+        new Ui(foot).Stepper(out var leaf).BottomRight(8, 8, 200, 48);
         leaf.isListCyclic = true;
         leaf.Setup([.. Names], Show);
         Show();
@@ -67,7 +67,7 @@ public static partial class Gallery
             Ui inside = null!;
             page.Box(tile =>
             {
-                tile.Small(name, Ink.Faint).At(8, 2, Wide - 16, 16);
+                tile.Small(name, TextColour.Faint).At(8, 2, Wide - 16, 16);
                 tile.Box(box => inside = box).Fill(8, 18, 8, 2);
             }, name).On(Surface.Row).At(12 + column * (Wide + Gap), 8 + row * (High + Gap), Wide, High);
             return inside;

@@ -12,7 +12,7 @@ public sealed class LivesCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Words is not ["--lives", var what, var folder]) return null;
+        if (options.Arguments is not ["--lives", var what, var folder]) return null;
         Directory.CreateDirectory(folder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(folder, $"template-{Environment.ProcessId}");

@@ -40,7 +40,7 @@ public sealed class RaceLife : IDisposable
     private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
     private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Game.instance.stateManager.currentState?.type : null;
 
-    public string Where => $"{(IsReady ? $"{UI.currentScreenName} {Watch.Names(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
+    public string Where => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.Names(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
     /// <summary>Makes a career that can enter every kind of race. Each life begins with a copy of it.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
@@ -48,10 +48,10 @@ public sealed class RaceLife : IDisposable
         using var life = new RaceLife(folder, 1, now);
         if (life.ComeHome() is { } fault) throw new InvalidDataException(fault);
         var isLinked = false;
-        PlayFabUtils.Ask(new LinkIdentityRequest(Elsewhere), _ => isLinked = true);
-        World.Until(() => isLinked);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(Elsewhere), _ => isLinked = true);
+        World.RunUntil(() => isLinked);
         Film.GoToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
-        World.Frames(60);
+        World.RunFrames(60);
         if (life.ComeHome() is { } second) throw new InvalidDataException(second);
         life.Leave(isKilled: false);
     }
@@ -71,7 +71,7 @@ public sealed class RaceLife : IDisposable
             Follow();
             return seconds;
         };
-        _game.World.Passed += See;
+        _game.World.FrameEnded += See;
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
@@ -83,7 +83,7 @@ public sealed class RaceLife : IDisposable
         if (!isKilled)
         {
             _game.World.Quit();
-            _game.World.Until(() => _game.World.ClosingWork.TrueForAll(ended => ended()), 60);
+            _game.World.RunUntil(() => _game.World.ClosingWork.TrueForAll(ended => ended()), 60);
         }
         _game.Dispose();
     }
@@ -126,23 +126,23 @@ public sealed class RaceLife : IDisposable
         {
             case "wait": Wait(Number(1)); break;
             case "click": Click(step[6..]); break;
-            case "key": World.TapKey(Enum.Parse<Key>(words[1])); World.Frames(6); break;
+            case "key": World.TapKey(Enum.Parse<Key>(words[1])); World.RunFrames(6); break;
             case "race": Enter(words[1]); break;
-            case "page": if (IsFree) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.Frames(15); break;
+            case "page": if (IsFree) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.RunFrames(15); break;
             case "on": Click(GoOn()); break;
             case "home": ComeHome(20 * 30); break;
             case "retire": Retire(); break;
             case "slot": GoToSlot(); break;
             case "drive": Drive(Number(1)); break;
-            case "link": DeeplinkListener.instance?.OnDeeplink(_link); World.Frames(12); break;
+            case "link": DeeplinkListener.instance?.OnDeeplink(_link); World.RunFrames(12); break;
             case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
-            case "day": Pass(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.Frames(6 * 30); break;
+            case "day": Pass(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": Leave(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
-            case "restart": App.instance.RestartGame(false, true); World.Frames(6); break;
+            case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayElsewhere(); break;
             case "net": Spoil(words[1]); break;
             case "post": _service.Post = Enum.Parse<Post>(words[1]); break;
-            case "down": _ledger.CutOff(); _service.GoDown(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.Frames(6); break;
+            case "down": _ledger.CutOff(); _service.GoDown(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
             case "shot": World.SavePng(words[1]); break;
             case "end": return End();
             default: throw new InvalidDataException(step);
@@ -169,10 +169,10 @@ public sealed class RaceLife : IDisposable
     private void Sleep(TimeSpan time)
     {
         World.Pause(true);
-        World.Frames(2);
+        World.RunFrames(2);
         Pass(time);
         World.Pause(false);
-        World.Frames(3);
+        World.RunFrames(3);
     }
 
     private void PlayElsewhere()
@@ -187,7 +187,7 @@ public sealed class RaceLife : IDisposable
     {
         if (!IsFree) return;
         if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
-        World.Until(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
+        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
         if (UI.currentScreen is not HomeScreen home) return;
         if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
             seats.SelectTeam(seats.GetEventTeamData(data.teamIds[0])!, () => { });
@@ -195,17 +195,17 @@ public sealed class RaceLife : IDisposable
         else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
         var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? door = null;
-        World.Until(HasDoor, 600);
+        World.RunUntil(HasDoor, 600);
         // A press right after the last one would count as a double click.
-        World.Frames(15);
+        World.RunFrames(15);
         // Whoever comes there for the first time reads what it is about.
         if (door != null && !World.CanClick(door)) Click(GoOn());
-        World.Frames(15);
+        World.RunFrames(15);
         if (door != null && Dialogs.Count == 0) World.Click(door);
-        World.Frames(6);
+        World.RunFrames(6);
 
         bool HasDoor() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (door = Sight.Controls(World).Find(control => Sight.TextOf(control.Node) == words)?.Node) != null;
+            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (door = ScreenInspector.Controls(World).Find(control => ScreenInspector.TextOf(control.Node) == words)?.Node) != null;
     }
 
     /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
@@ -213,7 +213,7 @@ public sealed class RaceLife : IDisposable
     {
         if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
         Pass(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
-        World.Frames(10 * 30);
+        World.RunFrames(10 * 30);
     }
 
     /// <summary>Presses buttons until the race runs, then lets it run for some seconds.</summary>
@@ -223,7 +223,7 @@ public sealed class RaceLife : IDisposable
         for (var left = 120; left > 0 && State > EGameState.Frontend && !IsRacing; left--)
         {
             Click(GoOn());
-            World.Frames(24);
+            World.RunFrames(24);
         }
         Wait(seconds);
     }
@@ -246,9 +246,9 @@ public sealed class RaceLife : IDisposable
         if (!IsReady || UI.currentScreen is not SessionHUD race) return;
         foreach (var button in new[] { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
         {
-            if (!World.Until(() => World.CanClick(button.Node), 20)) return;
+            if (!World.RunUntil(() => World.CanClick(button.Node), 20)) return;
             Click(button.Node);
-            World.Frames(4);
+            World.RunFrames(4);
         }
     }
 
@@ -259,13 +259,13 @@ public sealed class RaceLife : IDisposable
         if (node == null || !World.CanClick(node)) return;
         if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node) _ledger.Retire();
         World.Click(node);
-        World.Frames(6);
+        World.RunFrames(6);
     }
 
     // ---- Home ----
 
     /// <summary>The main button of the page; null if there is none.</summary>
-    private static Node? GoOn() => Sight.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
+    private static Node? GoOn() => ScreenInspector.Controls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
     private string? ComeHome(int patience = LongestWay)
@@ -286,7 +286,7 @@ public sealed class RaceLife : IDisposable
             else if (_frames - since > Stuck)
             {
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
-                return $"He is stuck: {Where} {string.Join(" | ", Sight.Controls(World).Select(control => Sight.PathOf(control.Node)))}";
+                return $"He is stuck: {Where} {string.Join(" | ", ScreenInspector.Controls(World).Select(control => ScreenInspector.PathOf(control.Node)))}";
             }
             if (_frames % 20 == 0 && IsReady && !UI.isChangingScreen) PressHome();
         }
@@ -295,7 +295,7 @@ public sealed class RaceLife : IDisposable
 
     private void PressHome()
     {
-        var open = Sight.Controls(World);
+        var open = ScreenInspector.Controls(World);
         if (Dialogs.Count > 0)
         {
             Press(open.Where(control => control.Node.IsBelow(Dialogs[^1].Node)));
@@ -308,7 +308,7 @@ public sealed class RaceLife : IDisposable
                 // Players with an even seed give up the race.
                 if (_seed % 2 == 0) Retire();
                 return;
-            case HomeScreen: Press(open.Where(control => Sight.TextOf(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
+            case HomeScreen: Press(open.Where(control => ScreenInspector.TextOf(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
             case PartsDecayScreen worn when !worn.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsBelow(worn.Node))); return;
         }
         var bar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
@@ -318,8 +318,8 @@ public sealed class RaceLife : IDisposable
 
     private void Press(IEnumerable<Control> choice)
     {
-        if (choice.Where(control => World.CanClick(control.Node)).MinBy(control => _pressed.GetValueOrDefault(Sight.PathOf(control.Node))) is not { } control) return;
-        var path = Sight.PathOf(control.Node);
+        if (choice.Where(control => World.CanClick(control.Node)).MinBy(control => _pressed.GetValueOrDefault(ScreenInspector.PathOf(control.Node))) is not { } control) return;
+        var path = ScreenInspector.PathOf(control.Node);
         _pressed[path] = _pressed.GetValueOrDefault(path) + 1;
         Click(control.Node);
     }
@@ -332,8 +332,8 @@ public sealed class RaceLife : IDisposable
     {
         Spoil("good");
         _service.Post = Post.Good;
-        if (!World.Until(() => _service.IsUp, 120 * 30)) return "The service doesn't come back";
-        World.Frames(10);
+        if (!World.RunUntil(() => _service.IsUp, 120 * 30)) return "The service doesn't come back";
+        World.RunFrames(10);
         _pressed.Clear();
         if (ComeHome() is { } fault) return fault;
         // If the player has left a match, the computer still drives it to its end.
@@ -342,9 +342,9 @@ public sealed class RaceLife : IDisposable
         Start();
         _pressed.Clear();
         if (ComeHome() is { } second) return second;
-        World.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 }, 300);
+        World.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _ledger.Settle();
-        return Fault ?? (Truths.Unlike() is { } unlike ? $"The game differs from the service: {unlike}" : null) ?? RaceOnceMore();
+        return Fault ?? (Invariants.Unlike() is { } unlike ? $"The game differs from the service: {unlike}" : null) ?? RaceOnceMore();
     }
 
     /// <summary>Checks that another race can begin, whatever has happened before.</summary>
@@ -355,10 +355,10 @@ public sealed class RaceLife : IDisposable
         {
             Enter("exhibition");
             // Once he has entered, the dialog that is open counts down to the start.
-            if (!World.Until(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ComeHome() is { } fault) return fault;
+            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ComeHome() is { } fault) return fault;
         }
         GoToSlot();
-        return World.Until(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {Where}";
+        return World.RunUntil(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {Where}";
     }
 
     // ---- Random steps ----
@@ -385,14 +385,14 @@ public sealed class RaceLife : IDisposable
             return dice.Next(6) switch { 0 => $"wait {dice.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
         if (IsRacing) return dice.Next(5) < 2 ? "retire" : $"wait {dice.Next(2, 90)}";
         if (State != EGameState.Frontend)
-            return dice.Next(8) switch { 0 => $"wait {dice.Next(1, 15)}", 1 => Any(control => Sight.TextOf(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {dice.Next(1, 30)}" };
+            return dice.Next(8) switch { 0 => $"wait {dice.Next(1, 15)}", 1 => Any(control => ScreenInspector.TextOf(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {dice.Next(1, 30)}" };
         if (Game.instance.raceQueueManager.isInQueue)
-            return dice.Next(12) switch { 0 => Any(control => Sight.TextOf(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {dice.Next(1, 20)}", 2 => $"page {Pick(Pages)}", < 7 => "slot", _ => $"drive {dice.Next(1, 30)}" };
+            return dice.Next(12) switch { 0 => Any(control => ScreenInspector.TextOf(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {dice.Next(1, 20)}", 2 => $"page {Pick(Pages)}", < 7 => "slot", _ => $"drive {dice.Next(1, 30)}" };
         if (UI.currentScreen is LobbyScreen or PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return dice.Next(6) switch { 0 => "key Escape", 1 => $"wait {dice.Next(1, 20)}", 2 => "home", _ => "on" };
         return dice.Next(14) switch { 0 => $"page {Pick(Pages)}", 1 => $"wait {dice.Next(1, 10)}", 2 => "key Escape", _ => $"race {Pick(Kinds)}" };
 
         string Pick(params string[] choice) => choice[dice.Next(choice.Length)];
-        string? Any(Func<Control, bool> fits) => Sight.Controls(World).FindAll(control => fits(control)) is { Count: > 0 } open ? $"click {Sight.PathOf(open[dice.Next(open.Count)].Node)}" : null;
+        string? Any(Func<Control, bool> fits) => ScreenInspector.Controls(World).FindAll(control => fits(control)) is { Count: > 0 } open ? $"click {ScreenInspector.PathOf(open[dice.Next(open.Count)].Node)}" : null;
     }
 
     public void Dispose()
@@ -402,7 +402,7 @@ public sealed class RaceLife : IDisposable
     }
 }
 
-public static partial class Truths
+public static partial class Invariants
 {
     /// <summary>
     /// A value of the career that differs between game and service; null if

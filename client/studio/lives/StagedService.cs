@@ -50,7 +50,7 @@ public sealed class StagedService : IDisposable
     }
 
     public DateTimeOffset Now => _clock.GetUtcNow();
-    public BadLine Network { get; private set; }
+    public FaultyNetwork Network { get; private set; }
     public Post Post { get; set; }
     public bool IsUp => _careers != null && _matches != null;
     public GameServer? Careers => _careers;
@@ -68,7 +68,7 @@ public sealed class StagedService : IDisposable
     private void Open()
     {
         _careers ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = Notes.Add });
-        _matches ??= OwnMatchServer.StartHere(address =>
+        _matches ??= EmbeddedMatchServer.StartHere(address =>
         {
             (Network ??= new(address) { Loss = 0, Delay = 0 }).LeadTo(address);
             return new(address, _careers.Matches, _clock) { IsStepped = true, MatchThreads = 1, Laps = 4, Times = Times, Folder = _folder, PublicName = $"{Network.Address}", Log = Notes.Add };

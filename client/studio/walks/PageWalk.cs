@@ -21,10 +21,10 @@ public sealed class PageWalk : Walk
     {
         var dice = walker.Dice;
         // Now and then restarts the game while the connection is bad, because starts fail most easily then.
-        if (Line.Current.IsBad && dice.Next(12) is < 4 and var luck) return luck == 0 ? "away 10" : "line good";
+        if (FaultyBackend.Current.IsBad && dice.Next(12) is < 4 and var luck) return luck == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
-            if (Line.Current.IsBad && dice.Next(4) == 0) return Break(dice);
+            if (FaultyBackend.Current.IsBad && dice.Next(4) == 0) return Break(dice);
             // The start may have ended with a dialog that needs an answer.
             return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.Press(world) : null) ?? "wait 1";
         }
@@ -33,10 +33,10 @@ public sealed class PageWalk : Walk
         // Something has just ended: check that the page has updated itself.
         if (isAlone && _last?.StartsWith("over") == true) return "anew";
         // Each kind of countdown has to run out once while the page shows it.
-        if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {Sight.PathOf(due.Node)}";
+        if (ScreenInspector.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {ScreenInspector.PathOf(due.Node)}";
         // On each page, in each tier, some work has to be finished once, and the day has to change once.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
-        if (isAlone && !Line.Current.IsBad && dice.Next(4) == 0 && Array.Find(Turns, turn => _outlived.Add($"{place} {turn}")) is { } turn) return turn;
+        if (isAlone && !FaultyBackend.Current.IsBad && dice.Next(4) == 0 && Array.Find(Turns, turn => _outlived.Add($"{place} {turn}")) is { } turn) return turn;
         // After moving the focus to a control, mostly press a key there.
         if (_last?.StartsWith("focus") == true && dice.Next(4) > 0) return $"key {Keys[dice.Next(Keys.Length)]}";
         return dice.Next(200) switch
@@ -44,7 +44,7 @@ public sealed class PageWalk : Walk
             < 1 => "close",
             < 3 => $"away {dice.Next(1, 5)}",
             < 5 => $"away {dice.Next(10, 2000)}",
-            < 6 when !Line.Current.IsBad => "elsewhere",
+            < 6 when !FaultyBackend.Current.IsBad => "elsewhere",
             < 11 => "over",
             < 14 => "over work",
             < 16 => "over day",
@@ -57,6 +57,6 @@ public sealed class PageWalk : Walk
         };
     }
 
-    private static string Kind(UITextCountdown countdown) => Walker.WithoutNumbers(Sight.PathOf(countdown.Node));
+    private static string Kind(UITextCountdown countdown) => Walker.WithoutNumbers(ScreenInspector.PathOf(countdown.Node));
     private static string Break(Random dice) => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}";
 }

@@ -58,18 +58,18 @@ public sealed class PitNotes
     {
         if (console.vehicle is not { } car) return;
         // Noted even while the connection is down, because the order to stop may arrive before its cancellation.
-        if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.CarOfTeam);
-        if (!Told.TryGetValue(car.CarOfTeam, out var told)) return;
+        if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.TeamCarIndex);
+        if (!Told.TryGetValue(car.TeamCarIndex, out var told)) return;
         var (panel, crew) = (console.strategyRollover, console.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) told = told with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) told = told with { Engine = engine.mode };
         if (console.ersWidget.ModeOf(control) is { } energy) told = told with { Energy = energy };
         if (control == board.equalPriorityButton) told = told with { LetsMateBy = false };
-        if (control == board.driver1PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 1 };
-        if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 0 };
-        Told[car.CarOfTeam] = told;
-        if (control == crew.confirmPitButton) Called[car.CarOfTeam] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
-        if (control == console.driverActions.cancelButton) Called.Remove(car.CarOfTeam);
+        if (control == board.driver1PriorityButton) told = told with { LetsMateBy = car.TeamCarIndex == 1 };
+        if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.TeamCarIndex == 0 };
+        Told[car.TeamCarIndex] = told;
+        if (control == crew.confirmPitButton) Called[car.TeamCarIndex] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
+        if (control == console.driverActions.cancelButton) Called.Remove(car.TeamCarIndex);
     }
 
     /// <summary>Call after each step. Takes over the orders that the cars have changed by themselves.</summary>
@@ -89,16 +89,16 @@ public sealed class PitNotes
         foreach (var car in race.PlayersCars())
         {
             var does = CarOrders.Of(car);
-            if (!Told.TryGetValue(car.CarOfTeam, out var told))
+            if (!Told.TryGetValue(car.TeamCarIndex, out var told))
             {
                 told = does;
-                if (car.IsGoingToPit) Called[car.CarOfTeam] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.OrderedRepair, car.Stops, car.CarCondition);
+                if (car.IsGoingToPit) Called[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.OrderedRepair, car.Stops, car.CarCondition);
             }
             if (car.IsFuelLocked) told = told with { Engine = does.Engine };
             // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
             if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) told = told with { Energy = does.Energy };
-            Told[car.CarOfTeam] = told;
-            if (Called.TryGetValue(car.CarOfTeam, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.CarOfTeam);
+            Told[car.TeamCarIndex] = told;
+            if (Called.TryGetValue(car.TeamCarIndex, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.TeamCarIndex);
         }
         Chosen ??= (Pressed as Toggle, Pressed is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowed));
         Pressed = null;
@@ -125,14 +125,14 @@ public sealed class PitNotes
     {
         var look = new HashCode();
         look.Add(UIManager.instance.currentScreen);
-        foreach (var control in Sight.Roots.SelectMany(root => root.Below<Control>(alsoInactive: false)))
+        foreach (var control in ScreenInspector.Roots.SelectMany(root => root.Below<Control>(alsoInactive: false)))
         {
             look.Add(control);
-            look.Add(control.Reacts);
+            look.Add(control.AcceptsInput);
             look.Add(control is Toggle { On: true });
         }
         // In a race they change all the time.
-        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in Sight.Labels) look.Add(label.Text);
+        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.Labels) look.Add(label.Text);
         foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) look.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoost));
         look.Add(App.instance.sessionCameraManager?.target);
         look.Add(App.instance.sessionCameraManager?.cameraController?.type);

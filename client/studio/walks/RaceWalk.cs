@@ -23,7 +23,7 @@ public sealed class RaceWalk : Walk
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;
         // The dialog that covers a race on a bad connection has nothing to press.
-        if (Line.Current.IsBad) return dice.Next(3) == 0 ? "outage ends" : $"wait {dice.Next(1, 4)}";
+        if (FaultyBackend.Current.IsBad) return dice.Next(3) == 0 ? "outage ends" : $"wait {dice.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
         // At home, worn parts and messages have to be dealt with before the next race.
         _isAlone = isHome && !_isAlone;

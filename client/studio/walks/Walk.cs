@@ -62,7 +62,7 @@ public sealed class Walks(int seed, string folder)
             steps.Add(step);
             if (film.Step(step) is { } failure) return failure;
         }
-        while (_walker.Presses < last && steps.Count < LongestWay && Next(walk, film.Company) is { } step)
+        while (_walker.Presses < last && steps.Count < LongestWay && Next(walk, film.Games) is { } step)
         {
             steps.Add(step);
             if (film.Step(step) is { } fault && _known.Add(Kind(fault))) return fault;
@@ -79,7 +79,7 @@ public sealed class Walks(int seed, string folder)
     }
 
     /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
-    private string? Next(Walk walk, Company company)
+    private string? Next(Walk walk, GameGroup company)
     {
         var game = _walker.Dice.Next(company.Count) + 1;
         var step = company.In(game, () => World.Current.Quitting ? null : _walker.Dice.Next(25) == 0 ? OtherSize() : walk.Next(World.Current, _walker));
@@ -95,7 +95,7 @@ public sealed class Walks(int seed, string folder)
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{LanguageOn(day)}" });
             FilmClock.Start(repeats: true);
             var film = new Film(run, folder);
-            using var company = film.Company;
+            using var company = film.Games;
             return play(film);
         }
         finally

@@ -15,9 +15,9 @@ public sealed class Walker(Random dice)
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
     public string? Press(World world, bool byKeys = false, params string[] way)
     {
-        var (open, page) = (Sight.Controls(world), UIManager.instance.currentScreenName);
+        var (open, page) = (ScreenInspector.Controls(world), UIManager.instance.currentScreenName);
         if (_last.Page != page) _doors[_last.Pressed] = page;
-        if (way.Length > 0) open.RemoveAll(control => !way.Contains(Sight.TextOf(control.Node)));
+        if (way.Length > 0) open.RemoveAll(control => !way.Contains(ScreenInspector.TextOf(control.Node)));
         if (open.MinBy(control => TimesPressed(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
         _last = (Kind(control), page);
         _pressed[_last.Pressed] = _pressed.GetValueOrDefault(_last.Pressed) + 1;
@@ -25,7 +25,7 @@ public sealed class Walker(Random dice)
         return $"{(byKeys ? "focus" : "click")} {NameFor(control, world)}";
 
         // Controls are of the same kind if only a number tells them apart, as in the rows of a list. Another icon or another page makes another kind.
-        static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
+        static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(ScreenInspector.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
     }
 
     /// <summary>
@@ -45,7 +45,7 @@ public sealed class Walker(Random dice)
     /// <summary>How a film refers to a control: by its text if that means no other one, otherwise by its path.</summary>
     private static string NameFor(Control control, World world)
     {
-        var text = $"\"{Sight.TextOf(control.Node)}\"";
-        return text.Length > 2 && !text.Contains('\n') && Film.Find(text) == control.Node && world.CanClick(control.Node) ? text : Sight.PathOf(control.Node);
+        var text = $"\"{ScreenInspector.TextOf(control.Node)}\"";
+        return text.Length > 2 && !text.Contains('\n') && Film.Find(text) == control.Node && world.CanClick(control.Node) ? text : ScreenInspector.PathOf(control.Node);
     }
 }

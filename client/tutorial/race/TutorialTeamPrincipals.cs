@@ -31,12 +31,12 @@ public sealed class UIFormulaEPrincipal : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Dialog;
         ui.Put("Head", out portrait).At(12, 8, 56, 56);
         ui.Column(names =>
         {
-            names.Name(out principalName).Shrinks(14);
-            names.Small(out teamName).Shrinks(11);
+            names.Name(out principalName).ShrinkToFit(14);
+            names.Small(out teamName).ShrinkToFit(11);
         }, 0, Align.Centre).Fill(82, 8, 14, 8);
         principalName.Plain = true;
         portrait.Look = UICharacterPortraitBody.Of(TeamColours.instance.rivalColour).On(Rival);
@@ -46,6 +46,6 @@ public sealed class UIFormulaEPrincipal : UIElement
     {
         if (!Game.IsActive()) return;
         principalName.Text = Game.instance.titleDataManager.GetFormulaETeamPrincipal();
-        teamName.Say(Texts.GuestTeamName);
+        teamName.SetLocalisedText(Texts.GuestTeamName);
     }
 }

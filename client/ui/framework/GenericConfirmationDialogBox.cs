@@ -11,15 +11,15 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>() : null;
 
     /// <summary>Shows a notice with one button.</summary>
-    public static void Tell(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
+    public static void ShowMessage(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
 
     /// <summary>Tells the player why a button does nothing. The notice is about the current page, and closes with it.</summary>
-    public static void Refuse(string title, string text, string button)
+    public static void ShowReason(string title, string text, string button)
     {
-        Tell(title, text, button);
-        if (Free is { } notice) notice.goesWithPage = true;
+        ShowMessage(title, text, button);
+        if (Free is { } notice) notice.closesWithPage = true;
     }
 
     /// <summary>Asks the player to confirm something. If he cancels, nothing happens.</summary>
-    public static void Ask(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
+    public static void Confirm(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
 }

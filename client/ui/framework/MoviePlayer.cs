@@ -34,7 +34,7 @@ public sealed class MoviePlayer : Component
         var ui = new Ui(root);
         ui.Put<Graphic>("Dark", out var dark).Fill();
         dark.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
-        ui.Text(out player.mTitle, "", Cut.Title, align: Align.Centre).Fill();
+        ui.Text(out player.mTitle, "", TextStyles.Title, align: Align.Centre).Fill();
         root.SetActive(true);
     }
 

@@ -6,7 +6,7 @@ public abstract class QuestionDialogBox : UIDialogBox
     public Action? OnCancel, OnConfirm;
 
     /// <summary>Called if the dialog closes, or another question replaces this one, before the player has answered.</summary>
-    public Action? WhenUnread;
+    public Action? OnDismissed;
     private bool mCanCancel;
 
     protected void Answers(DialogFrame dialog) => dialog.Buttons(buttons =>
@@ -22,11 +22,11 @@ public abstract class QuestionDialogBox : UIDialogBox
     public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {
         OnDeactivate();
-        title.Say(inTitleID ?? "");
-        text.Say(inTextID ?? "");
-        cancelLabel.Say(inCancelID ?? "");
-        confirmlabel.Say(inConfirmID ?? "");
-        (OnCancel, OnConfirm, goesWithPage) = (inCancelAction, inConfirmAction, false);
+        title.SetLocalisedText(inTitleID ?? "");
+        text.SetLocalisedText(inTextID ?? "");
+        cancelLabel.SetLocalisedText(inCancelID ?? "");
+        confirmlabel.SetLocalisedText(inConfirmID ?? "");
+        (OnCancel, OnConfirm, closesWithPage) = (inCancelAction, inConfirmAction, false);
         mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
         cancelButtonObject.SetActive(mCanCancel);
         continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);
@@ -43,16 +43,16 @@ public abstract class QuestionDialogBox : UIDialogBox
     /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
     private void Answer(Action? answer)
     {
-        OnCancel = OnConfirm = WhenUnread = null;
+        OnCancel = OnConfirm = OnDismissed = null;
         Hide();
         answer?.Invoke();
     }
 
     protected override void OnDeactivate()
     {
-        (var told, WhenUnread) = (WhenUnread, null);
+        (var told, OnDismissed) = (OnDismissed, null);
         told?.Invoke();
     }
 
-    public override void OnUnload() => OnCancel = OnConfirm = WhenUnread = null;
+    public override void OnUnload() => OnCancel = OnConfirm = OnDismissed = null;
 }

@@ -18,7 +18,7 @@ public class TextHelpInfo : Component
     {
         if (isSetup || openButton == null) return;
         isSetup = true;
-        openButton.Clicked.Wire(OnOpen);
+        openButton.Clicked.AddPermanent(OnOpen);
         SetActive(false);
     }
 

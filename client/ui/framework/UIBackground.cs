@@ -6,7 +6,7 @@ public sealed class UIBackground : UIElement
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
     private Graphic _veil;
-    private SkyLook _sky, _skyBefore;
+    private SkyGraphic _sky, _skyBefore;
     private bool _isBefore;
     private float _change = 1;
     private bool _paused;

@@ -22,15 +22,15 @@ public abstract class UIDialogBox : UIElement
     /// Whether the dialog closes when the game changes to another page. True
     /// for offers, prices and explanations that belong to the page below.
     /// </summary>
-    public bool goesWithPage;
+    public bool closesWithPage;
     public Node[] iPhoneXSpacerObjects = [];
     private Animator? mAnimator;
 
     protected override void OnCreate()
     {
         mAnimator = Node.FirstBelow<Animator>();
-        continueButton?.Clicked.Wire(() => OnContinueButton());
-        foreach (var button in backButtons) button.Clicked.Wire(() => OnBackButton());
+        continueButton?.Clicked.AddPermanent(() => OnContinueButton());
+        foreach (var button in backButtons) button.Clicked.AddPermanent(() => OnBackButton());
     }
 
     protected override void OnActivate()

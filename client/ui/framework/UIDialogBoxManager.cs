@@ -143,7 +143,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     public void LeavePage()
     {
-        foreach (var dialog in mOpenDialogBoxes.FindAll(dialog => dialog.goesWithPage)) dialog.Hide();
+        foreach (var dialog in mOpenDialogBoxes.FindAll(dialog => dialog.closesWithPage)) dialog.Hide();
     }
 
     private void ShowWhatLiesBelow()

@@ -56,7 +56,7 @@ public sealed partial class UIManager
             Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
             return;
         }
-        if (Services.Current.BackendCalls.IsBelated) return;
+        if (Services.Current.BackendCalls.IsStaleReply) return;
         if (mHasDeferredCommand)
         {
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
@@ -331,7 +331,7 @@ public sealed partial class UIManager
 
     public void OnBackButton()
     {
-        if (Services.Current.BackendCalls.IsBelated) return;
+        if (Services.Current.BackendCalls.IsStaleReply) return;
         if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
         OnBackAction();
     }

@@ -141,11 +141,11 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
             var race = i + 1;
             ui.Column(column =>
             {
-                column.Text(out var title, "", Cut.Title, align: Align.Centre);
-                title.Say(Texts.RaceNumber, race);
+                column.Text(out var title, "", TextStyles.Title, align: Align.Centre);
+                title.SetLocalisedText(Texts.RaceNumber, race);
                 column.Segments(out var steps, 3).Tall(8);
                 steps.Filled = race;
-            }, 16).Middle(280, 70).As(out raceData[i]);
+            }, 16).Centre(280, 70).As(out raceData[i]);
         }
     }
 

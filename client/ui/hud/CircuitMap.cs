@@ -32,7 +32,7 @@ public class CircuitMap : UIElement
         if (_points.Length == 0) return;
         _places.Clear();
         foreach (var car in race.Standings)
-            if (!car.IsOut) _places.Add((car.Place.x, car.Place.z, car.TeamColour, car.IsPlayers));
+            if (!car.IsOut) _places.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayers));
         _safetyCar = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarAt : null;
         cars.Repaint();
     }

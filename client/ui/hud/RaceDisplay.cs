@@ -4,22 +4,22 @@ using System.Globalization;
 public static class RaceDisplay
 {
     /// <summary>The race that is shown when there is no running game around it.</summary>
-    public static IRaceView? Shown
+    public static IRaceView? StandaloneRace
     {
         get => Services.Current.ShownRace;
         set => Services.Current.ShownRace = value;
     }
 
     /// <summary>The race on show; null if there is none. An online race counts as soon as its cars are on the grid, before its first flag.</summary>
-    public static IRaceView? Race => Shown ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
+    public static IRaceView? Race => StandaloneRace ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
-    public static float Passed => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
+    public static float ViewDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
 
     /// <summary>Seconds that the race has gone on since the last frame.</summary>
-    public static float DeltaTime => Passed * DesignData.instance.sessionData.timeScale;
+    public static float DeltaTime => ViewDeltaTime * DesignData.instance.sessionData.timeScale;
 
-    public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
+    public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
     /// The winner, whom the camera shows once the player's cars have finished; null
@@ -35,10 +35,10 @@ public static class RaceDisplay
     public static bool IsScripted => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
     /// <summary>The game mode, which tells if the cars race for points, for money or for neither.</summary>
-    public static GameModes Mode => Shown != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
+    public static GameModes Mode => StandaloneRace != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>Whether the player is new, and sees levels in words where others see figures.</summary>
-    public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool SpeaksPlainly => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
     public static string Worth(IRaceView race, int position) =>
@@ -64,7 +64,7 @@ public static class RaceDisplay
     }
 
     /// <summary>How many laps tyres last, as a range with its unit.</summary>
-    public static string Laps(float laps) => WholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.With(Texts.LapsOf, LapRange(laps));
+    public static string Laps(float laps) => WholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, LapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
     public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
@@ -77,7 +77,7 @@ public static class RaceDisplay
 
     /// <summary>Why a car doesn't race any more.</summary>
     public static void SayWhyOut(this Label label, ICarView car) =>
-        label.Say(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
+        label.SetLocalisedText(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
 
     /// <summary>With the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);

@@ -89,11 +89,11 @@ public class SessionHUD : UIScreen, IGridLights
             // In narrow windows, the smileys to choose from have to open on top of lap and weather.
             mButtons.MoveToFront();
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, align: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         // Above the radio message on the second car's result.
-        ui.Main(out continueButton, Texts.Continue).FootRight(16, 212, 240, 56).Hidden();
-        ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
+        ui.Main(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
+        ui.Box(top => top.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
         driverPanelManager.sessionHUD = this;
@@ -144,7 +144,7 @@ public class SessionHUD : UIScreen, IGridLights
         base.OnEnter();
         // Not added to the back stack: otherwise, a player who has left a race with friends could go back from the room to the race's empty picture.
         dontAddToBackStack = true;
-        if (RaceDisplay.Shown == null && Game.IsActive())
+        if (RaceDisplay.StandaloneRace == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
@@ -167,7 +167,7 @@ public class SessionHUD : UIScreen, IGridLights
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool IsFreeToLook => RaceDisplay.Shown != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+    private static bool IsFreeToLook => RaceDisplay.StandaloneRace != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionship;
 
     public override void OnExit()
@@ -187,7 +187,7 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        var covered = MultiplayerGame.instance.cut.Cover;
+        var covered = MultiplayerGame.instance.resyncFade.Cover;
         cover.SetActive(covered > 0);
         (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRest: true });
@@ -242,7 +242,7 @@ public class SessionHUD : UIScreen, IGridLights
     {
         lastLapAnimation.SetActive(state != FullScreenAnimationState.None);
         if (state == FullScreenAnimationState.None) return;
-        fullScreenTitle.Say(state == FullScreenAnimationState.LastLap ? Texts.LastLap : Texts.RaceStart);
+        fullScreenTitle.SetLocalisedText(state == FullScreenAnimationState.LastLap ? Texts.LastLap : Texts.RaceStart);
         lastLapAnimation.Rect.Width = fullScreenTitle.PreferredWidth;
         Run(Cross());
         IEnumerator<Wait> Cross()
@@ -279,7 +279,7 @@ public class SessionHUD : UIScreen, IGridLights
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceDisplay.Shown == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceDisplay.StandaloneRace == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>Null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera

@@ -28,7 +28,7 @@ public class SessionHUDOptionsMenu : UIElement
                 buttons.Danger(out forfeitRaceButton, Texts.Retire).Grow();
                 buttons.Main(out resumeButton, Texts.KeepRacing).Tall(48).Grow(1.4f);
             }, 16).Tall(64);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 364).As(out regularOptions);
+        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 364).As(out regularOptions);
         ui.Column(leave =>
         {
             leave.Title(out _question).Tall(48);
@@ -46,12 +46,12 @@ public class SessionHUDOptionsMenu : UIElement
                 buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
                 buttons.Danger(out confirmForfeitButton, Texts.Retire).Grow();
             }, 16).Tall(48);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 284).As(out forfeitOptions).Hidden();
+        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 284).As(out forfeitOptions).Hidden();
     }
 
     private static void Switch(Ui menu, out Toggle toggle, string name, string icon) => menu.Row(row =>
     {
-        row.Icon(icon, 22, Ink.Soft);
+        row.Icon(icon, 22, TextColour.Soft);
         row.Name(name).Grow();
         row.Switch(out _);
     }, 12).Tall(48).Part(out toggle);
@@ -91,12 +91,12 @@ public class SessionHUDOptionsMenu : UIElement
     private void ShowVibration(bool on)
     {
         vibrationToggle.Node.Parent!.SetActive(on);
-        new Placed(regularOptions).Middle(440, on ? 364 : 304);
+        new Placed(regularOptions).Centre(440, on ? 364 : 304);
     }
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool HasSound => RaceDisplay.Shown == null && App.IsActive();
+    private static bool HasSound => RaceDisplay.StandaloneRace == null && App.IsActive();
 
     private static void Keep(string preference, int value)
     {
@@ -104,7 +104,7 @@ public class SessionHUDOptionsMenu : UIElement
         Preferences.Save();
     }
 
-    private static bool CanForfeit => RaceDisplay.Shown == null && Game.IsActive()
+    private static bool CanForfeit => RaceDisplay.StandaloneRace == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()
@@ -126,9 +126,9 @@ public class SessionHUDOptionsMenu : UIElement
     {
         var areOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOut) == true;
         var leaves = areOut || IsAmongOthers;
-        _question.Say(leaves ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _question.SetLocalisedText(leaves ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _drivesOn.SetActive(leaves && !areOut);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.Say(leaves ? Texts.Leave : Texts.Retire);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(leaves ? Texts.Leave : Texts.Retire);
     }
 
     private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null

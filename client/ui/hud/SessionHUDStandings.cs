@@ -29,23 +29,23 @@ public class SessionHUDStandings : UIElement
             (teamColour.CatchesTouches, teamColour.Painter) = (false, (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2));
             team.Column(names =>
             {
-                names.Name(out teamNameLabel).Shrinks(12);
+                names.Name(out teamNameLabel).ShrinkToFit(12);
                 names.Small(out teamPointsLabel);
                 names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
             team.Column(place =>
             {
                 place.Small(Texts.Team);
-                place.Text(out teamPositionLabel, "", Cut.LiveL, align: Align.End);
+                place.Text(out teamPositionLabel, "", TextStyles.LiveL, align: Align.End);
             }, -4, Align.End);
-        }, 10).Along(60, 0, 12, 8);
+        }, 10).AlongTop(60, 0, 12, 8);
         teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
         ui.Tabs(tabs =>
         {
             Tab(tabs, out driversToggle, Texts.Drivers);
             Tab(tabs, out teamsToggle, Texts.Teams);
             Tab(tabs, out strategyToggle, Texts.OrdersNone);
-        }, 0).Along(32, belowTeam, 8, 8).As(out toggleContainer);
+        }, 0).AlongTop(32, belowTeam, 8, 8).As(out toggleContainer);
         ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, mostCars), 0).Fill(0, belowTabs, 0, foot).As(out standingsRoot);
         ui.Column(_ => { }, 0).Fill(0, belowTabs, 0, foot).As(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
@@ -56,7 +56,7 @@ public class SessionHUDStandings : UIElement
     private static void Tab(Ui tabs, out Toggle toggle, string text)
     {
         tabs.Tab(out toggle, text).Tall(32).Pad(8, 0, 8, 0).Grow().Label(out var label);
-        label.Style = Cut.NameS;
+        label.Style = TextStyles.NameS;
     }
 
     private const float driverRow = 44, teamRow = 58, belowTeam = 64, belowTabs = 104, foot = 8;
@@ -106,7 +106,7 @@ public class SessionHUDStandings : UIElement
         ShowRows(teamEntry, cars / 2, teamRow);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
-        teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);
+        teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamAppearance.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
         teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsForMoney);
         exhibitionObject.SetActive(IsForMoney);
@@ -190,13 +190,13 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceDisplay.Shown == null && Game.IsActive())
+            if (RaceDisplay.StandaloneRace == null && Game.IsActive())
                 SimTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayers)
             {
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
                 if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
-                else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
+                else teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
             if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPoints, team.Points);
         }
@@ -218,11 +218,11 @@ public class SessionHUDTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
-        ui.Text(out positionLabel, "", Cut.LiveM, align: Align.End).AlongLeft(24, 1);
+        ui.Text(out positionLabel, "", TextStyles.LiveM, align: Align.End).AlongLeft(24, 1);
         ui.Add(out teamLogo).Share(0, .5f, 0, .5f, 22, padLeft: 42, padRight: -64);
         ui.Column(names =>
         {
-            names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
+            names.Text(out teamNameLabel, "", TextStyles.NameS).ShrinkToFit(12);
             names.Row(places =>
             {
                 places.Small(out driverPositionsLabel);
@@ -230,7 +230,7 @@ public class SessionHUDTeamEntry : UIElement
             }, 6);
         }, -1, Align.Centre).As(out _names);
         teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
-        ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(70, 8).Shrinks(13);
+        ui.Text(out pointsLabel, "", TextStyles.LiveM, align: Align.End).AlongRight(70, 8).ShrinkToFit(13);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int lowestPoints, int points)
@@ -262,7 +262,7 @@ public class SessionHUDStrategyEntry : UIElement
     {
         rows.Name(Texts.OrdersTeam).Tall(30);
         Row(rows, out equalPriorityButton, out var equal, "neutral");
-        equal.Say(Texts.TeamOrderEqual);
+        equal.SetLocalisedText(Texts.TeamOrderEqual);
         Row(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
         Row(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         Ui.JoinGroup(rows.Node);
@@ -276,7 +276,7 @@ public class SessionHUDStrategyEntry : UIElement
 
             // The board is narrower than a page.
             driverStrategy[i].Narrow();
-            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (Cut.NameS, true);
+            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameS, true);
             driverStrategy[i].description.Node.Rect.Fill();
             driverStrategy[i].tip.SetActive(false);
         }
@@ -285,7 +285,7 @@ public class SessionHUDStrategyEntry : UIElement
     private static void Row(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
-        row.Text(out _, "", Cut.NameS).Fill(40, 0, 8).Shrinks(12);
+        row.Text(out _, "", TextStyles.NameS).Fill(40, 0, 8).ShrinkToFit(12);
     }).Tall(44).Label(out label);
 
     /// <summary>Every race begins with both cars racing for themselves.</summary>
@@ -296,10 +296,10 @@ public class SessionHUDStrategyEntry : UIElement
         if (_cars.Length != 2) return;
         for (var i = 0; i < 2; i++)
         {
-            driverNameLabel[i].Text = Localisation.With(Texts.TeamOrderPriority, _cars[i].LastName);
+            driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.Shown == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.StandaloneRace == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveAll();
         SetTeamOrders(false, false);

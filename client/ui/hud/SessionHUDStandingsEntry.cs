@@ -94,8 +94,8 @@ public class SessionHUDStandingsEntry : UIElement
             UIGame.Current.PlaySound("cameraTransition");
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
-        ui.Text(out positionLabel, "", Cut.LiveS, align: Align.End).AlongLeft(24, 1);
-        ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Middle(13, 13)).AlongLeft(13, 29);
+        ui.Text(out positionLabel, "", TextStyles.LiveS, align: Align.End).AlongLeft(24, 1);
+        ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
         // From the right edge inwards.
         var right = 4f;
@@ -107,21 +107,21 @@ public class SessionHUDStandingsEntry : UIElement
         }
         else
         {
-            ui.Text(out tyreWearLabel, "", Cut.LiveS, align: Align.End).AlongRight(36, right);
+            ui.Text(out tyreWearLabel, "", TextStyles.LiveS, align: Align.End).AlongRight(36, right);
             ui.Add(out UITyreIcon sign).AlongRight(20, right + 38, 4, 4);
             tyreIcon = sign;
             right += 64;
         }
         if (showsBattery)
         {
-            ui.Text(out batteryChargeLabel, "", Cut.LiveS, align: Align.End).AlongRight(36, right);
+            ui.Text(out batteryChargeLabel, "", TextStyles.LiveS, align: Align.End).AlongRight(36, right);
             right += 38;
         }
-        ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(Gap, right);
-        ui.Text(out retiredLabel, "", Cut.LiveS, Ink.Faint, Align.End).AlongRight(80, 8).Hidden();
+        ui.Text(out timerLabel, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(Gap, right);
+        ui.Text(out retiredLabel, "", TextStyles.LiveS, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(28).Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
+            row.Text(out driverNameLabel, "", TextStyles.NameS).AtLeast(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -134,11 +134,11 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
             // An amount of money is long, and a plate round it would take the name's room.
-            row.Text(out exhibitionLabel, "", Cut.LiveS).Hidden();
+            row.Text(out exhibitionLabel, "", TextStyles.LiveS).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
-        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
+        ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mFigures).Hidden();
         teamNameLabel.Plain = true;
-        pointsLabel.Style = Cut.LiveS;
+        pointsLabel.Style = TextStyles.LiveS;
         driverNameLabel.Plain = true;
         attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.Qualities[3].Light;
         eliminationDanger.Color = Theme.Bad;

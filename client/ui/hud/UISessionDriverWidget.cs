@@ -70,31 +70,31 @@ public class UISessionDriverWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
-        ui.Bar(out lapAmountFill, 3).Along(3, 0, LapEdge, LapEdge);
+        ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapEdge, LapEdge);
         ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).As(out mPitEntry).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
-        ui.Press(out portraitButton, portrait =>
+        ui.ClickableBox(out portraitButton, portrait =>
         {
             portrait.Put("Head", out driverPortrait).Fill();
-            portrait.Text(out driverOverallRatingLabel, "", Cut.NameS).At(6, 3, 30, 18);
-            portrait.Put<PlateLook>("Position", out _).Foot(0, 0, 36, 28);
-            portrait.Text(out driverPositionLabel, "", Cut.LiveM, Ink.OnBone, Align.Centre).Foot(0, 0, 36, 28);
-            portrait.Add(out reliabilityInfo).Foot(39, 3, 46, 22);
+            portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameS).At(6, 3, 30, 18);
+            portrait.Put<PlateGraphic>("Position", out _).BottomLeft(0, 0, 36, 28);
+            portrait.Text(out driverPositionLabel, "", TextStyles.LiveM, TextColour.OnBone, Align.Centre).BottomLeft(0, 0, 36, 28);
+            portrait.Add(out reliabilityInfo).BottomLeft(39, 3, 46, 22);
             reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
         }).At(10, 10, 88, 96);
-        ui.Press(out traitsButton, star => star.Add(out activeTraits).Middle(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
+        ui.ClickableBox(out traitsButton, star => star.Add(out activeTraits).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
         ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radio);
         radioPanel = radio.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", Cut.NameL).AtLeast(60).Shrinks(14).With<ShrinkingText>(static text => text.KeepsRoom = true);
+            head.Text(out driverNameLabel, "", TextStyles.NameL).AtLeast(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.KeepsRoom = true);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
-            head.Small(out gapLabel, "", Ink.Soft);
+            head.Small(out gapLabel, "", TextColour.Soft);
         }, 8).Fill(108, 8, 234, 82).As(out mHead);
         driverNameLabel.Plain = true;
 
@@ -110,9 +110,9 @@ public class UISessionDriverWidget : UIElement
         {
             result.Icon("chequered", 22).As(out driverFinished);
             result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
-            result.Heading(out outOfRaceReasonLabel).Shrinks(14);
+            result.Heading(out outOfRaceReasonLabel).ShrinkToFit(14);
             result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out mResultPoints);
-            result.Text(out resultGapLabel, "", Cut.LiveM, Ink.Soft);
+            result.Text(out resultGapLabel, "", TextStyles.LiveM, TextColour.Soft);
         }, 12).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
         outOfRaceAnimator.Add("Highlight", Motions.Pop);
@@ -127,7 +127,7 @@ public class UISessionDriverWidget : UIElement
             new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
-        ui.Column(Above, 6, Align.End).AlongFoot(560, 122).As(out mAbove);
+        ui.Column(Above, 6, Align.End).AlongBottom(560, 122).As(out mAbove);
         Mask(engineButton, out strategyRollover.engineModeMask);
         Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
@@ -147,13 +147,13 @@ public class UISessionDriverWidget : UIElement
             // This panel opens by itself, so it doesn't move the camera: the player may be watching his other car.
             dilemmaPanel.focusCamera = false;
             dilemma.Add(out dilemmaTyreInfo).At(16, 8, 95, 52);
-            dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 128, 16);
-            dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).Along(20, 34, 128, 16);
+            dilemma.Name(out dilemmaTitle, Texts.RadioDecision).AlongTop(24, 10, 128, 16);
+            dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).AlongTop(20, 34, 128, 16);
             dilemma.Row(row =>
             {
                 row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Tall(44).Grow();
                 row.Main(out dilemmaActionButton, Texts.ChooseTyres, "pit").Tall(44).Grow();
-            }, 12).AlongFoot(44, 12, 12, 12);
+            }, 12).AlongBottom(44, 12, 12, 12);
         }, "Dilemma").Tall(128);
         column.Add(out traitsPanel);
         ersWidget.LayOutModes(column);
@@ -189,12 +189,12 @@ public class UISessionDriverWidget : UIElement
     public void OnEnter()
     {
         if (RaceDisplay.Race is { } race && race.PlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -308,7 +308,7 @@ public class UISessionDriverWidget : UIElement
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
         goingToPit.SetActive(car.IsGoingToPit && modesContainer.ActiveSelf);
-        gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
+        gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
         if (car.GapToAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
         // Beside a long name there is only room for the lap, and the name is written smaller.
@@ -321,19 +321,19 @@ public class UISessionDriverWidget : UIElement
         {
             mCachedEngineMode = car.EngineMode;
             engineModeIcon.SetupIconSmallHUD(car.EngineMode);
-            engineButton.Label.Say(SimLocalisation.GetEningeModeID(car.EngineMode));
+            engineButton.Label.SetLocalisedText(SimLocalisation.GetEningeModeID(car.EngineMode));
         }
         if (car.DrivingStyle == mCachedDrivingStyle) return;
         mCachedDrivingStyle = car.DrivingStyle;
         drivingStyleIcon.SetupIcon(car.DrivingStyle);
-        styleButton.Label.Say(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
+        styleButton.Label.SetLocalisedText(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
     }
 
     // ---- On the track, or not any more ----
 
     private void UpdateState(ICarView car) => SetState(
         car.IsOut ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
-            : car.HasFinished ? State.ChequeredFlag : car.IsServed ? State.Garage : State.OnLap, false);
+            : car.HasFinished ? State.ChequeredFlag : car.IsBeingServiced ? State.Garage : State.OnLap, false);
 
     public void SetState(State state, bool isReset)
     {
@@ -370,7 +370,7 @@ public class UISessionDriverWidget : UIElement
         eliminatedDataContainer.SetActive(mState == State.Eliminated);
         if (!finished)
         {
-            outOfRaceReasonLabel.Say(Texts.Retired);
+            outOfRaceReasonLabel.SetLocalisedText(Texts.Retired);
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
@@ -410,7 +410,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        if ((mDilemmaCooldown -= RaceDisplay.Passed) > 0) return;
+        if ((mDilemmaCooldown -= RaceDisplay.ViewDeltaTime) > 0) return;
 
         var worthIt = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished
             && !race.PitWall.Advise(car).CanWait;
@@ -420,11 +420,11 @@ public class UISessionDriverWidget : UIElement
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
-        mShowDilemmaCooldown += RaceDisplay.Passed;
+        mShowDilemmaCooldown += RaceDisplay.ViewDeltaTime;
         if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
-        mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.CarOfTeam);
+        mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);
     }
 
     private void OnIgnoreDilemma() => mHud.driverPanelManager.CloseAll();
@@ -432,7 +432,7 @@ public class UISessionDriverWidget : UIElement
 
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
-        if (vehicle == null || vehicle.CarOfTeam != carID || mState == State.Eliminated) return;
+        if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
         var asksForStop = RadioMessagesManager.AsksForStop(source);
         if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 

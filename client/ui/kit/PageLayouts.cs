@@ -67,7 +67,7 @@ public sealed class GridSlots : Component
 }
 
 /// <summary>The result numeral: as high as the canvas leaves room for, at most 248.</summary>
-internal sealed class GivesWay : Component
+internal sealed class FittedNumeral : Component
 {
     protected override void OnActivate() => Fit();
     protected override void OnLateFrame() => Fit();
@@ -110,7 +110,7 @@ public static class DropExtensions
 }
 
 /// <summary>Sun rays behind a result, with confetti in the team's colours in front of them.</summary>
-public sealed class ResultSky : StillPicture
+public sealed class ResultSky : CachedGraphic
 {
     public LogoLook Team { get; set; } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
 

@@ -13,9 +13,9 @@ public sealed partial class Ui
         var main = kind == ButtonKind.Main;
         var ink = main ? Theme.OnAmber : Theme.Bone;
         var inside = new Ui(placed.Node);
-        if (icon.Length > 0) inside.Icon(out _, icon, main ? 20 : 18).Part<Icon>(out var before).Part<Graphic>(out _).Write(face, before, ink);
-        inside.Text(out var label, text, main ? Cut.NameL : Cut.Button, align: Align.Centre).Write(face, label, ink).Giving();
-        if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Write(face, next, ink);
+        if (icon.Length > 0) inside.Icon(out _, icon, main ? 20 : 18).Part<Icon>(out var before).Part<Graphic>(out _).Tinted(face, before, ink);
+        inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button, align: Align.Centre).Tinted(face, label, ink).Giving();
+        if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Tinted(face, next, ink);
 
         // The slant takes room at the right of a main button, so its text stands a little left of the middle.
         var padding = kind == ButtonKind.Bare ? 8 : 20;
@@ -33,7 +33,7 @@ public sealed partial class Ui
         var placed = Put("IconButton", out button);
         var face = placed.Node.Add<ButtonFace>();
         face.Kind = kind;
-        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Middle(24, 24).Write(face, sign, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
+        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Centre(24, 24).Tinted(face, sign, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
         return placed.Size(size, size);
     }
 
@@ -44,8 +44,8 @@ public sealed partial class Ui
         var face = placed.Node.Add<ButtonFace>();
         face.Kind = ButtonKind.Normal;
         var inside = new Ui(placed.Node);
-        inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, Theme.Bone);
-        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(36, 11, 2, 2).Write(face, label, Theme.Bone).Shrinks(10);
+        inside.Icon(out var sign, icon, 24).AlongTop(24, 24, 0, 0).Tinted(face, sign, Theme.Bone);
+        inside.Text(out var label, text, TextStyles.NameS, align: Align.Centre).AlongBottom(36, 11, 2, 2).Tinted(face, label, Theme.Bone).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
         return placed.Size(64, 96);
     }
@@ -61,13 +61,13 @@ public sealed partial class Ui
         placed.Pad(24, 0, main ? 36 : 24, 0);
         var ink = main ? Theme.OnAmber : Theme.Bone;
         var inside = new Ui(placed.Node);
-        if (text.Length > 0) inside.Text(out var label, text, main ? Cut.NameL : Cut.Button).Write(face, label, ink).Grow();
-        inside.Text(out var price, "", Cut.Button).Write(face, price, ink).Named("Price");
+        if (text.Length > 0) inside.Text(out var label, text, main ? TextStyles.NameL : TextStyles.Button).Tinted(face, label, ink).Grow();
+        inside.Text(out var price, "", TextStyles.Button).Tinted(face, price, ink).Named("Price");
         return placed.Tall(main ? 56 : 48);
     }
 
     /// <summary>A whole area that reacts like a button, filled by the caller; usually it leads to another page.</summary>
-    public Placed Press(out Button button, Action<Ui> inside, ButtonKind kind = ButtonKind.Bare)
+    public Placed ClickableBox(out Button button, Action<Ui> inside, ButtonKind kind = ButtonKind.Bare)
     {
         var placed = Put("Press", out button);
         placed.Node.Add<ButtonFace>().Kind = kind;
@@ -103,8 +103,8 @@ public sealed partial class Ui
         (row.Spacing, row.Along, row.Across, row.Stretch) = (9, Align.Centre, Align.Centre, false);
         placed.Pad(18, 0, 18, 0);
         var inside = new Ui(placed.Node);
-        if (icon.Length > 0) inside.Icon(out var sign, icon, 16).Write(face, sign, Theme.Bone2, Theme.OnBone);
-        inside.Text(out var label, text, Cut.Button).Write(face, label, Theme.Bone2, Theme.OnBone);
+        if (icon.Length > 0) inside.Icon(out var sign, icon, 16).Tinted(face, sign, Theme.Bone2, Theme.OnBone);
+        inside.Text(out var label, text, TextStyles.Button).Tinted(face, label, Theme.Bone2, Theme.OnBone);
         return placed.Tall(40);
     }
 
@@ -112,8 +112,8 @@ public sealed partial class Ui
     public Placed Tab(out Toggle toggle, string text, out Label count)
     {
         var placed = Tab(out toggle, text);
-        new Ui(placed.Node).Text(out count, "", Cut.Button).Named("Count")
-            .Write(placed.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.OnBone2);
+        new Ui(placed.Node).Text(out count, "", TextStyles.Button).Named("Count")
+            .Tinted(placed.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.OnBone2);
         return placed;
     }
 
@@ -127,8 +127,8 @@ public sealed partial class Ui
         if (form == ChoiceFace.Form.Picture) return placed;
 
         // The chosen one turns light: its texts turn dark with it.
-        foreach (var label in placed.Node.Below<Label>()) face.Writes(label, label.Color, OnBone(label.Color));
-        foreach (var icon in placed.Node.Below<Icon>()) face.Writes(icon, icon.Color, OnBone(icon.Color));
+        foreach (var label in placed.Node.Below<Label>()) face.AddTinted(label, label.Color, OnBone(label.Color));
+        foreach (var icon in placed.Node.Below<Icon>()) face.AddTinted(icon, icon.Color, OnBone(icon.Color));
         return placed;
     }
 
@@ -166,8 +166,8 @@ public sealed partial class Ui
         var placed = Put("Input", out input);
         placed.Node.Add<InputFace>();
         var inside = new Ui(placed.Node);
-        inside.Words(out var hint, placeholder, Ink.Faint).Fill(14, 0, 14).Named("Placeholder");
-        inside.Words(out var label, "", Ink.Bone).Fill(14, 0, 14);
+        inside.TextLine(out var hint, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
+        inside.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
         input.Label = label;
         input.Placeholder = hint.Node;
         input.Limit = limit;
@@ -190,12 +190,12 @@ public sealed partial class Ui
     /// <summary>A word on a leaning plate: a position, a car, a saving.</summary>
     public Placed Plate(out Label label, string text = "", SKColor? colour = null, bool live = false)
     {
-        var placed = Put<PlateLook>("Plate", out var plate);
+        var placed = Put<PlateGraphic>("Plate", out var plate);
         plate.Color = colour ?? Theme.Bone;
         var row = placed.Node.Add<HorizontalGroup>();
         (row.Along, row.Stretch) = (Align.Centre, true);
         placed.Pad(12, 0, 12, 0);
-        new Ui(placed.Node).Text(out label, text, live ? Cut.LiveM : Cut.NameS, align: Align.Centre);
+        new Ui(placed.Node).Text(out label, text, live ? TextStyles.LiveM : TextStyles.NameS, align: Align.Centre);
         label.Color = Theme.TextOn(plate.Color);
         return placed.Tall(26);
     }
@@ -207,17 +207,17 @@ public sealed partial class Ui
     /// <summary>A line of a panel: what it is at the left, its value at the right.</summary>
     public Placed Fact(out Label value, string name, string icon = "") => Row(row =>
     {
-        if (icon.Length > 0) row.Icon(icon, 18, Ink.Faint);
-        row.Words(name).Grow();
+        if (icon.Length > 0) row.Icon(icon, 18, TextColour.Faint);
+        row.TextLine(name).Grow();
         row.Value().Named("Value");
     }).Tall(26).Part(out value, "Value");
 }
 
 internal static class FaceExtensions
 {
-    internal static Placed Write(this Placed placed, ControlFace face, Graphic graphic, SKColor rest, SKColor? on = null)
+    internal static Placed Tinted(this Placed placed, ControlFace face, Graphic graphic, SKColor rest, SKColor? on = null)
     {
-        face.Writes(graphic, rest, on);
+        face.AddTinted(graphic, rest, on);
         return placed;
     }
 
@@ -225,6 +225,6 @@ internal static class FaceExtensions
     internal static Placed Giving(this Placed placed)
     {
         placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;
-        return placed.Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
+        return placed.ShrinkToFit(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
     }
 }

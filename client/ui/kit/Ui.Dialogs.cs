@@ -9,7 +9,7 @@ public sealed partial class Ui
     /// <summary>A prize under the rays of the sun.</summary>
     public void RewardCard(Action<DialogFrame> inside) => Dialog(376, 576, frame =>
     {
-        frame.Panel.Put<FieldLook>("Sky", out var sky).Along(420).Node.MoveToBack();
+        frame.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
         inside(frame);
     });
@@ -28,7 +28,7 @@ public sealed partial class Ui
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
         scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim, SkiaSharp.SKBlendMode.SrcOver);
-        var box = Box(name: "Dialog").Middle(width, height).On(Surface.Dialog);
+        var box = Box(name: "Dialog").Centre(width, height).On(Surface.Dialog);
         var animator = box.Node.Add<Animator>();
         animator.Add("Enter", Motions.EnterGrowing);
         animator.DefaultState = "Enter";
@@ -42,7 +42,7 @@ public sealed partial class Ui
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill();
         scrim.Painter = static (_, _) => { };
-        Put<WaitingLook>("Waiting", out _).Middle(96, 40);
+        Put<LoadingSpinner>("Waiting", out _).Centre(96, 40);
     }
 }
 
@@ -77,21 +77,21 @@ public sealed class DialogFrame
     /// <summary>A picture at the top, in front of an evening sky that fades into the box.</summary>
     public Placed Picture(Action<Ui> inside, float height = 208)
     {
-        var field = Panel.Box(inside, "Picture").Along(height).Loose();
+        var field = Panel.Box(inside, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
-        new Ui(field.Node).Put<FieldLook>("Sky", out var sky).Fill().Node.MoveToBack();
+        new Ui(field.Node).Put<FieldGraphic>("Sky", out var sky).Fill().Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Dusk, true, height / 2);
         return field;
     }
 
     /// <summary>A sign in the colour of its state above the title.</summary>
-    public Placed Sign(out Icon icon, string name, Ink ink = Ink.Bone)
+    public Placed Sign(out Icon icon, string name, TextColour ink = TextColour.Bone)
     {
         Placed sign = default;
         _column.Row(row => sign = row.Icon(out _, name, 40, ink)).Tall(40);
         return sign.Icon(out icon);
     }
-    public Placed Sign(string name, Ink ink = Ink.Bone) => Sign(out _, name, ink);
+    public Placed Sign(string name, TextColour ink = TextColour.Bone) => Sign(out _, name, ink);
 
     public Placed Title(out Label label, string text = "", bool centred = false)
     {
@@ -117,7 +117,7 @@ public sealed class DialogFrame
     public Placed Rows(Action<Ui> inside) => _column.Column(inside, 0);
 
     /// <summary>The cross in the corner, where closing does no harm.</summary>
-    public Placed Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).Loose();
+    public Placed Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).IgnoreLayout();
 
     /// <summary>Buttons stand in one row at the foot, the main one at the right.</summary>
     public void Buttons(Action<DialogButtons> inside)
@@ -164,7 +164,7 @@ public sealed class DialogButtons(Ui row, float half)
 }
 
 /// <summary>Three slanted lamps that light up in turn, once the player has waited for a third of a second.</summary>
-internal sealed class WaitingLook : Graphic
+internal sealed class LoadingSpinner : Graphic
 {
     public const float Pause = .35f;
 

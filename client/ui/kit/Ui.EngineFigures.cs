@@ -9,7 +9,7 @@ public sealed partial class Ui
 
         void Figure(string sign, out Label value)
         {
-            Icon(sign, large ? 22 : 18, large ? Ink.Soft : Ink.Faint);
+            Icon(sign, large ? 22 : 18, large ? TextColour.Soft : TextColour.Faint);
             if (large) Heading(out value);
             else Name(out value);
             Space(large ? 14 : 10);

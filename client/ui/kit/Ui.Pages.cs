@@ -41,7 +41,7 @@ public abstract class Page(Ui ui)
     /// <summary>With buttons at the foot, panels end above them.</summary>
     protected const float AboveActions = 96, Top = 88;
 
-    private Ui Actions => _actions ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").FootRight(24, 16, 860, 56).Node);
+    private Ui Actions => _actions ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").BottomRight(24, 16, 860, 56).Node);
 
     /// <summary>The page's one main action, in amber. Write secondary ones first: they stand left of it.</summary>
     public Placed Main(out Button button, string text = "", string after = "forward") => Actions.Main(out button, text, after).AtLeast(220);
@@ -78,7 +78,7 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 public sealed class ListPage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The columns' names; those that sort are toggles.</summary>
-    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").Along(32, 132, 24, 496).Node));
+    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public Placed List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
@@ -154,7 +154,7 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
-    public Placed Strip(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Strip").AlongFoot(176, 24, 24, 268);
+    public Placed Strip(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Strip").AlongBottom(176, 24, 24, 268);
 }
 
 /// <summary>One lead offer and cards to buy.</summary>
@@ -186,14 +186,14 @@ public sealed class ShowcasePage(Ui ui) : Page(ui)
     public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>Cards of 182 by 120 along the foot.</summary>
-    public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongFoot(120, 24, 24, 260);
+    public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongBottom(120, 24, 24, 260);
 }
 
 /// <summary>A page whose next item is large at the left, with the others behind it like cars on a starting grid.</summary>
 public sealed class LadderPage(Ui ui) : Page(ui)
 {
     /// <summary>Where the player stands: badge, bar, and a button at the right.</summary>
-    public Placed Standing(Action<Ui> inside) => Ui.Row(inside, 16, name: "Standing").Along(64, 88, 24, 24);
+    public Placed Standing(Action<Ui> inside) => Ui.Row(inside, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
     public Placed Next(Action<Ui> inside)
     {
@@ -218,7 +218,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The columns' names.</summary>
-    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").Along(32, 132, 24, 336).Node));
+    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 336).Node));
 
     public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 
@@ -233,15 +233,15 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     public Placed Numeral(out Label label)
     {
         Ui.Put<ResultSky>("Rays", out _).Fill();
-        var placed = Ui.Text(out label, "", Cut.Result).At(24, 56, 520, 248);
-        placed.Node.Add<GivesWay>();
+        var placed = Ui.Text(out label, "", TextStyles.Result).At(24, 56, 520, 248);
+        placed.Node.Add<FittedNumeral>();
         return placed;
     }
 
     public Placed Head(Action<Ui> inside) => Ui.Row(inside, 12, name: "Head").At(24, 24, 500, 24);
 
     /// <summary>Two strips of 92 for the drivers.</summary>
-    public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").Foot(24, 116, 496, 192);
+    public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>What was earned, line by line.</summary>
     public Placed Ledger(Action<Ui> inside) => Ui.Column(inside, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
@@ -264,7 +264,7 @@ public sealed class FormPage : Page
 
     public FormPage(Ui ui) : base(ui)
     {
-        Ui.Put<PassingCar>("Car", out _).AlongFoot(CarHeight).Hidden().As(out var car);
+        Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().As(out var car);
         _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _group = _sections.Node.Add<ToggleGroup>();
         _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, Foot).On(Surface.Panel).Node);
@@ -300,8 +300,8 @@ public sealed class FormPage : Page
         {
             var line = row.Row(line =>
             {
-                line.Icon(icon, 22, Ink.Soft);
-                line.Text(out _, text, Cut.Button).Grow();
+                line.Icon(icon, 22, TextColour.Soft);
+                line.Text(out _, text, TextStyles.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Tall(56);
         var page = _fields.Scroll(out var view, rows => inside(new FormRows(rows)), 0).Fill(24, Around, 24, Around).Node;
@@ -313,7 +313,7 @@ public sealed class FormPage : Page
             toggle.SetQuietly(true);
             _panel.Shown = view;
         }
-        toggle.Changed.Wire(on =>
+        toggle.Changed.AddPermanent(on =>
         {
             page.SetActive(on);
             if (!on) return;
@@ -337,13 +337,13 @@ public sealed class FormRows(Ui column)
         {
             row.Column(words =>
             {
-                words.Words(text, Ink.Bone);
-                if (hint != null) words.Small(hint, Ink.Faint);
+                words.TextLine(text, TextColour.Bone);
+                if (hint != null) words.Small(hint, TextColour.Faint);
             }, 0).Grow();
             control(row);
         }, 16).Tall(64);
         // The line belongs to the row, so that it disappears with it.
-        if (_any) new Ui(placed.Node).Line().Along(1).Loose();
+        if (_any) new Ui(placed.Node).Line().AlongTop(1).IgnoreLayout();
         _any = true;
         return placed;
     }
@@ -361,19 +361,19 @@ public sealed class LoadingPage(Ui ui) : Page(ui)
 
     public Placed Progress(out Bar bar)
     {
-        var placed = Ui.Bar(out bar, 8).AlongFoot(8, 80, 24, 24);
+        var placed = Ui.Bar(out bar, 8).AlongBottom(8, 80, 24, 24);
         bar.Color = Theme.Amber;
         return placed;
     }
 
     public Placed Progress(out Label step, out Bar bar)
     {
-        Ui.Words(out step, "", Ink.Soft).Foot(24, 96, 800, 23);
+        Ui.TextLine(out step, "", TextColour.Soft).BottomLeft(24, 96, 800, 23);
         return Progress(out bar);
     }
 
     /// <summary>How much of the way is done, over the far end of the bar.</summary>
-    public Placed Percent(out Label label) => Ui.Value(out label).FootRight(24, 96, 120, 23);
+    public Placed Percent(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
 }
 
 /// <summary>Over a race: the board at the left, the cars' consoles at the foot, the view between them.</summary>
@@ -397,12 +397,12 @@ public sealed class RacePage(Ui ui) : Page(ui)
     /// <summary>Race control stands centred over the view, as far as the feed at its left leaves room.</summary>
     public void Control(Action<Ui> inside)
     {
-        var area = new Ui(Ui.Box(name: "RaceControl").Along(300, 84, 308).Node);
+        var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
         inside(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
     }
 
     /// <summary>One console per car; they share the width beside the board.</summary>
-    public void Consoles(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongFoot(116, Edge, 264, Edge).Node));
+    public void Consoles(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, Edge, 264, Edge).Node));
 }
 
 /// <summary>The live scene fills the page; entries stand round it.</summary>
@@ -422,8 +422,8 @@ public sealed class HubPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Three more entries of 70 below it.</summary>
-    public Placed Entries(Action<Ui> inside) => Ui.Column(inside, 0, name: "Entries").Pad(24, 10, 24, 10).FootRight(24, 24, 352, 240).On(Surface.Panel);
+    public Placed Entries(Action<Ui> inside) => Ui.Column(inside, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>Tiles of 120 at the lower left.</summary>
-    public Placed Tiles(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Tiles").AlongFoot(120, 24, 24, 392);
+    public Placed Tiles(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

@@ -10,7 +10,7 @@ public sealed partial class Ui
         Speaker made = null!;
         Dialog(width, height, frame =>
         {
-            frame.Panel.Add(out made).AlongLeft(Speaker.Width).Loose();
+            frame.Panel.Add(out made).AlongLeft(Speaker.Width).IgnoreLayout();
             made.Node.MoveToBack();
             frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
             inside(frame);
@@ -31,21 +31,21 @@ public sealed class Speaker : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
         ui.Put<SunLook>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the field, but the head may reach above it.
         ui.Box(frame =>
         {
-            frame.Add(out driverPortrait).Foot((Width - Person) / 2, 0, Person, Person);
-            frame.Add(out engineerPortrait).Foot((Width - Person) / 2, 0, Person, Person).Hidden();
-            frame.Put<Graphic>("Foot", out var foot).AlongFoot(90);
+            frame.Add(out driverPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person);
+            frame.Add(out engineerPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
+            frame.Put<Graphic>("Foot", out var foot).AlongBottom(90);
             foot.CatchesTouches = false;
             foot.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2.Alpha(.8f)));
         }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
         clip.Reach = new(0, Over, 0, 0);
-        ui.Box(sign => sign.Put("Logo", out mediaLogo).Middle(150, 150)).Hidden().As(out mediaObject);
+        ui.Box(sign => sign.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
@@ -53,7 +53,7 @@ public sealed class Speaker : UIElement
     public Node Known(PortraitLook look, SKColor wears)
     {
         var person = new Ui(driverPortrait.Node.Parent!);
-        person.Put("Known", out Portrait portrait).Foot((Width - Person) / 2, 0, Person, Person).Hidden();
+        person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
         (portrait.Crop, portrait.Look) = (Crop.Bust, look with { Primary = wears, Secondary = wears, Tertiary = wears });
         return portrait.Node;
     }
@@ -66,7 +66,7 @@ public sealed class Speaker : UIElement
         mediaObject.SetActive(person == null);
     }
 
-    private sealed class SunLook : StillPicture
+    private sealed class SunLook : CachedGraphic
     {
         protected override void Paint(SKCanvas canvas, SKRect box)
         {

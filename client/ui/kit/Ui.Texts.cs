@@ -2,62 +2,62 @@
 public sealed partial class Ui
 {
     /// <summary>One line in any cut; a key of the game's texts, or plain words.</summary>
-    public Placed Text(out Label label, string text, TextStyle cut, Ink ink = Ink.Bone, Align align = Align.Start)
+    public Placed Text(out Label label, string text, TextStyle cut, TextColour ink = TextColour.Bone, Align align = Align.Start)
     {
         var placed = Put("Text", out label);
         label.Style = cut;
         label.Color = ink.Colour();
         label.Horizontal = align;
-        if (text.Length > 0) label.Say(text);
+        if (text.Length > 0) label.SetLocalisedText(text);
         placed.Node.Rect.Height = cut.LineHeight;
         return placed;
     }
 
     /// <summary>The subject of a page or dialog.</summary>
-    public Placed Title(out Label label, string text = "") => Text(out label, text, Cut.Title);
+    public Placed Title(out Label label, string text = "") => Text(out label, text, TextStyles.Title);
     public Placed Title(string text) => Title(out _, text);
 
     /// <summary>What a panel is about, or a card's name.</summary>
-    public Placed Heading(out Label label, string text = "") => Text(out label, text, Cut.NameL);
+    public Placed Heading(out Label label, string text = "") => Text(out label, text, TextStyles.NameL);
     public Placed Heading(string text) => Heading(out _, text);
 
     /// <summary>Names and numbers in rows.</summary>
-    public Placed Name(out Label label, string text = "", Ink ink = Ink.Bone) => Text(out label, text, Cut.NameM, ink);
-    public Placed Name(string text, Ink ink = Ink.Bone) => Name(out _, text, ink);
+    public Placed Name(out Label label, string text = "", TextColour ink = TextColour.Bone) => Text(out label, text, TextStyles.NameM, ink);
+    public Placed Name(string text, TextColour ink = TextColour.Bone) => Name(out _, text, ink);
 
     /// <summary>A number at the end of its row.</summary>
-    public Placed Value(out Label label, string text = "", Ink ink = Ink.Bone) => Text(out label, text, Cut.NameM, ink, Align.End);
+    public Placed Value(out Label label, string text = "", TextColour ink = TextColour.Bone) => Text(out label, text, TextStyles.NameM, ink, Align.End);
     public Placed Value(string text) => Value(out _, text);
 
     /// <summary>One line of running text, such as the label of a value.</summary>
-    public Placed Words(out Label label, string text = "", Ink ink = Ink.Soft) => Text(out label, text, Cut.Text, ink);
-    public Placed Words(string text, Ink ink = Ink.Soft) => Words(out _, text, ink);
+    public Placed TextLine(out Label label, string text = "", TextColour ink = TextColour.Soft) => Text(out label, text, TextStyles.Text, ink);
+    public Placed TextLine(string text, TextColour ink = TextColour.Soft) => TextLine(out _, text, ink);
 
     /// <summary>Sentences that wrap.</summary>
-    public Placed Body(out Label label, string text = "", Ink ink = Ink.Soft)
+    public Placed Body(out Label label, string text = "", TextColour ink = TextColour.Soft)
     {
-        var placed = Words(out label, text, ink);
+        var placed = TextLine(out label, text, ink);
         label.Wrap = true;
         label.Vertical = Align.Start;
         Free(placed);
         return placed;
     }
-    public Placed Body(string text, Ink ink = Ink.Soft) => Body(out _, text, ink);
+    public Placed Body(string text, TextColour ink = TextColour.Soft) => Body(out _, text, ink);
 
     /// <summary>The second line of a row, captions, small facts.</summary>
-    public Placed Small(out Label label, string text = "", Ink ink = Ink.Soft) => Text(out label, text, Cut.Small, ink);
-    public Placed Small(string text, Ink ink = Ink.Soft) => Small(out _, text, ink);
+    public Placed Small(out Label label, string text = "", TextColour ink = TextColour.Soft) => Text(out label, text, TextStyles.Small, ink);
+    public Placed Small(string text, TextColour ink = TextColour.Soft) => Small(out _, text, ink);
 
     /// <summary>At most two on a screen.</summary>
-    public Placed Numeral(out Label label) => Text(out label, "", Cut.Board);
+    public Placed Numeral(out Label label) => Text(out label, "", TextStyles.Board);
 
     /// <summary>A running clock until a race.</summary>
-    public Placed Clock(out Label label, string text = "") => Text(out label, text, Cut.Clock);
+    public Placed Clock(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
     /// <summary>Lets a column measure the text instead of taking one line's height.</summary>
     private static void Free(Placed placed) => placed.Node.Rect.Fill();
 
-    public Placed Icon(out Icon icon, string name = "", float size = 20, Ink ink = Ink.Bone)
+    public Placed Icon(out Icon icon, string name = "", float size = 20, TextColour ink = TextColour.Bone)
     {
         var placed = Put("Icon", out icon);
         icon.Name = name;
@@ -65,12 +65,12 @@ public sealed partial class Ui
         icon.Color = ink.Colour();
         return placed.Size(size, size);
     }
-    public Placed Icon(string name, float size = 20, Ink ink = Ink.Bone) => Icon(out _, name, size, ink);
+    public Placed Icon(string name, float size = 20, TextColour ink = TextColour.Bone) => Icon(out _, name, size, ink);
 
     /// <summary>Darkens the bottom of a picture, so that a name can be read in front of light clothes.</summary>
     public void NameShade()
     {
-        Put<Graphic>("Shade", out var shade).AlongFoot(104);
+        Put<Graphic>("Shade", out var shade).AlongBottom(104);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.78f)));
     }
@@ -136,7 +136,7 @@ public static class LabelExtensions
     }
 
     /// <summary>For names and titles of any length.</summary>
-    public static Placed Shrinks(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
+    public static Placed ShrinkToFit(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
 
     /// <summary>By how much something is better or worse than something else; nothing where both are alike.</summary>
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
@@ -145,24 +145,24 @@ public static class LabelExtensions
     public static void ShowDelay(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>Shows a text of the game by its key. A text that isn't a key is shown as it is.</summary>
-    public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
+    public static void SetLocalisedText(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 
     /// <summary>
     /// Shows a word such as "High" in the grammatical form that goes with
     /// <paramref name="subject"/>, such as <see cref="Texts.ModePower"/>.
     /// </summary>
-    public static void Say(this Label label, string key, string subject) =>
+    public static void SetLocalisedText(this Label label, string key, string subject) =>
         label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, new GenderedWord(subject));
 
     /// <summary>
     /// Shows a word such as "Lead engineer" or "Eliminated" in the grammatical
     /// form for <paramref name="person"/>; null gives the general form.
     /// </summary>
-    public static void Say(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
+    public static void SetLocalisedText(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
     /// <summary>Shows a text with the values of <paramref name="about"/> filled in.</summary>
-    public static void Say(this Label label, string key, StringVariableParser about) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, about);
+    public static void SetLocalisedText(this Label label, string key, StringVariableParser about) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, about);
 
-    public static void Say(this Label label, string key, int number, string words = "") => label.Say(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
-    public static void Say(this Label label, string key, int number, int second) => label.Say(key, new StringVariableParser { intValue1 = number, intValue2 = second });
+    public static void SetLocalisedText(this Label label, string key, int number, string words = "") => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+    public static void SetLocalisedText(this Label label, string key, int number, int second) => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 }

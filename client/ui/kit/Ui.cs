@@ -93,7 +93,7 @@ public sealed partial class Ui(Node node)
 
         // The scrollbar is beside the view, so that it isn't cut off and doesn't take width from the rows.
         var handle = new Node("Scrollbar", placed.Node.Parent, active: false);
-        new Placed(handle).Loose().With<Follow>(follow => follow.Beside = placed.Node);
+        new Placed(handle).IgnoreLayout().With<Follow>(follow => follow.Beside = placed.Node);
         view.Bar = handle.Add<Scrollbar>();
         handle.Add<ScrollbarFace>();
         handle.SetActive(true);
@@ -110,7 +110,7 @@ public sealed partial class Ui(Node node)
 
     /// <summary>A thin line between two things.</summary>
     public Placed Line() => Node.Get<HorizontalGroup>() != null
-        ? Put<LineLook>("Line", out _).Wide(1).Tall(24) : Put<LineLook>("Line", out _).Tall(1);
+        ? Put<LineGraphic>("Line", out _).Wide(1).Tall(24) : Put<LineGraphic>("Line", out _).Tall(1);
 
     // ---- Widgets with a layout of their own ----
 
@@ -197,18 +197,18 @@ public readonly struct Placed(Node node)
     }
 
     /// <summary>Gives the element a position of its own although it is in a row or column.</summary>
-    public Placed Loose() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
+    public Placed IgnoreLayout() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
 
     // At a place of its own, measured from the edges.
 
     public Placed At(float x, float y, float width, float height) { Node.Rect.TopLeft(x, y, width, height); return this; }
     public Placed Right(float right, float y, float width, float height) { Node.Rect.TopRight(right, y, width, height); return this; }
-    public Placed Foot(float x, float bottom, float width, float height) { Node.Rect.BottomLeft(x, bottom, width, height); return this; }
-    public Placed FootRight(float right, float bottom, float width, float height) { Node.Rect.BottomRight(right, bottom, width, height); return this; }
-    public Placed Middle(float width, float height, float x = 0, float y = 0) { Node.Rect.Centre(width, height, x, y); return this; }
+    public Placed BottomLeft(float x, float bottom, float width, float height) { Node.Rect.BottomLeft(x, bottom, width, height); return this; }
+    public Placed BottomRight(float right, float bottom, float width, float height) { Node.Rect.BottomRight(right, bottom, width, height); return this; }
+    public Placed Centre(float width, float height, float x = 0, float y = 0) { Node.Rect.Centre(width, height, x, y); return this; }
     public Placed Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) { Node.Rect.Fill(left, top, right, bottom); return this; }
-    public Placed Along(float height, float y = 0, float left = 0, float right = 0) { Node.Rect.AlongTop(height, y, left, right); return this; }
-    public Placed AlongFoot(float height, float bottom = 0, float left = 0, float right = 0) { Node.Rect.AlongBottom(height, bottom, left, right); return this; }
+    public Placed AlongTop(float height, float y = 0, float left = 0, float right = 0) { Node.Rect.AlongTop(height, y, left, right); return this; }
+    public Placed AlongBottom(float height, float bottom = 0, float left = 0, float right = 0) { Node.Rect.AlongBottom(height, bottom, left, right); return this; }
     public Placed AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) { Node.Rect.AlongLeft(width, x, top, bottom); return this; }
     public Placed AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.AlongRight(width, right, top, bottom); return this; }
 
@@ -227,7 +227,7 @@ public readonly struct Placed(Node node)
 
     // Looks.
 
-    public Placed On(Surface surface) { Node.Add<SurfaceLook>().Kind = surface; return this; }
+    public Placed On(Surface surface) { Node.Add<SurfaceGraphic>().Kind = surface; return this; }
 
     /// <summary>Room between the edge and what is inside.</summary>
     public Placed Pad(float all) => Pad(all, all, all, all);

@@ -7,15 +7,15 @@ public class LiveryWidget : BaseLiveryWidget
 
     protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        card.Name(out liveryName).AlongFoot(22, 28, 12, 8);
-        card.Small(out nameText).AlongFoot(18, 10, 32, 8);
+        card.Name(out liveryName).AlongBottom(22, 28, 12, 8);
+        card.Small(out nameText).AlongBottom(18, 10, 32, 8);
     });
 
     public void Populate(string inLiveryName, LiveryPropertiesEntry inEntry, bool isOwned)
     {
         (liveryData, liveryName.Text) = (inEntry, inLiveryName);
         carRender.Setup(inEntry);
-        nameText.Say(inEntry.GroupCVNID);
+        nameText.SetLocalisedText(inEntry.GroupCVNID);
         Unlock(isOwned);
     }
 }

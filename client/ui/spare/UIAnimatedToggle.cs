@@ -4,7 +4,7 @@ public class UIAnimatedToggle : Component
     public Animator simpleAnimation = null!;
     private bool mSelected;
 
-    protected override void OnCreate() => toggle.Changed.Wire(OnToggle);
+    protected override void OnCreate() => toggle.Changed.AddPermanent(OnToggle);
 
     public void OnToggle(bool selected)
     {

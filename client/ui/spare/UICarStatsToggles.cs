@@ -12,15 +12,15 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
         {
             tabs.Tab(out driverStatsToggle, Texts.Driver);
             tabs.Tab(out carStatsToggle, Texts.Car);
-        }).Along(40);
+        }).AlongTop(40);
         ui.Add(out carStats).Fill(0, 48).As(out carStatsObject);
         ui.Add(out driver).Fill(0, 48).As(out driverStatsObject);
     }
 
     protected override void OnCreate()
     {
-        carStatsToggle.Changed.Wire(OnCarStats);
-        driverStatsToggle.Changed.Wire(OnDriverStats);
+        carStatsToggle.Changed.AddPermanent(OnCarStats);
+        driverStatsToggle.Changed.AddPermanent(OnDriverStats);
     }
 
     protected override void OnActivate()
@@ -43,7 +43,7 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
     {
         carStats.Setup(car_index);
         driver.Setup(car_index);
-        driverStatsToggle.Label.Say(Texts.Driver, Game.instance.player.team.GetCar(car_index).driver);
+        driverStatsToggle.Label.SetLocalisedText(Texts.Driver, Game.instance.player.team.GetCar(car_index).driver);
     }
 }
 
@@ -58,10 +58,10 @@ public class UICarStatsWidgetWithToggle : UICarStatsWidget
         {
             tabs.Tab(out car1Toggle, Texts.Car1);
             tabs.Tab(out car2Toggle, Texts.Car2);
-        }).Along(40);
+        }).AlongTop(40);
         ui.Box(page => base.Layout(page)).Fill(0, 48);
-        car1Toggle.Changed.Wire(OnCar1);
-        car2Toggle.Changed.Wire(OnCar2);
+        car1Toggle.Changed.AddPermanent(OnCar1);
+        car2Toggle.Changed.AddPermanent(OnCar2);
     }
 
     protected override void OnActivate()

@@ -12,7 +12,7 @@ public sealed class UINavBarSessionWeather : UIElement
             row.Icon(out weatherIcon, "sun", 22);
             row.Name(out weatherTypeLabel).Grow();
         }).Fill(12, 0, 12);
-        ui.Slider(out waterSlider).AlongFoot(4).Hidden();
+        ui.Slider(out waterSlider).AlongBottom(4).Hidden();
     }
 
     protected override void OnFrame()

@@ -22,13 +22,13 @@ public class UIPerformanceStat : UIElement
         ui.Node.Rect.Height = 36;
         ui.Row(row =>
         {
-            row.Words(out title).Grow();
-            row.Text(out statIncreaseLabel, "", Cut.NameM, Ink.Good).As(out statIncreasedAnimation);
-            row.Text(out addedToStatDeltaText, "", Cut.NameM, Ink.Good).With(out addToStatAnimator);
+            row.TextLine(out title).Grow();
+            row.Text(out statIncreaseLabel, "", TextStyles.NameM, TextColour.Good).As(out statIncreasedAnimation);
+            row.Text(out addedToStatDeltaText, "", TextStyles.NameM, TextColour.Good).With(out addToStatAnimator);
             row.Box(value =>
             {
                 value.Put("Backing", out backingColor).Fill();
-                value.Text(out currentStatAmount, "", Cut.NameM, Ink.Bone, Align.Centre).Fill();
+                value.Text(out currentStatAmount, "", TextStyles.NameM, TextColour.Bone, Align.Centre).Fill();
             }).Size(44, 26);
             row.Row(buttons =>
             {
@@ -41,15 +41,15 @@ public class UIPerformanceStat : UIElement
 
     protected override void OnCreate()
     {
-        addToStat.Clicked.Wire(AddStat);
-        minusStat.Clicked.Wire(MinusStat);
+        addToStat.Clicked.AddPermanent(AddStat);
+        minusStat.Clicked.AddPermanent(MinusStat);
         statIncreasedAnimation.SetActive(false);
         RefreshButtonsAndStat();
     }
 
     public void Setup(string name, int value)
     {
-        title.Say(name);
+        title.SetLocalisedText(name);
         currentStatAmount.Text = $"{value}";
     }
 
@@ -108,7 +108,7 @@ public class UIDriverStatsWidget : UIElement
 {
     public UIPerformanceStat[] driverStats;
 
-    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.Many<UIPerformanceStat>(6), 2).Along(6 * 38);
+    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.Many<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
 
     public void SetImproveStats(bool inEnableStatImprovement)
     {
@@ -130,7 +130,7 @@ public class UIStatsWidget : UIDriverStatsWidget
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Column(rows => engineerStats = rows.Many<UIPerformanceStat>(3), 2).Along(3 * 38, 6 * 38 + 12);
+        ui.Column(rows => engineerStats = rows.Many<UIPerformanceStat>(3), 2).AlongTop(3 * 38, 6 * 38 + 12);
         ui.Switch(out showDescriptionsToggle).At(0, 9 * 38 + 20, 56, 32);
     }
 

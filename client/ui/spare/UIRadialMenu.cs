@@ -38,7 +38,7 @@ public class UIRadialButton : UIElement
     protected override void OnFrame()
     {
         if (mTargetPanel == null) return;
-        if (button.Look.Pressed) OnPointerDown();
+        if (button.VisualState.Pressed) OnPointerDown();
         if (!mActive) return;
         if ((mHoldTime -= Clock.RealDelta) <= 0 && !mTargetPanel.isActive) mTargetPanel.SetActive(true);
         Highlight(GetSelectableAtMousePosition());
@@ -110,7 +110,7 @@ public class UIRadialSubButton : UIElement
         ui.Put("Disc", out _disc).Fill();
         _disc.Painter = (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
         _disc.Color = Theme.Ink4;
-        ui.Icon(out icon, "neutral", 22).Middle(22, 22);
+        ui.Icon(out icon, "neutral", 22).Centre(22, 22);
     }
 
     public virtual void OnAwake() { }
@@ -155,7 +155,7 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
 
     private void Say(string key)
     {
-        foreach (var title in titles) title.Say(key);
+        foreach (var title in titles) title.SetLocalisedText(key);
     }
 
     public void SetTitle() => Say(TitleKeys[(int)mMode]);
@@ -224,13 +224,13 @@ public abstract class UIModeRollover<TMode>(TMode usual, string question) : UIRa
     public void SetMode(TMode inMode)
     {
         mModeSelected = inMode;
-        header.Say(NameOf(inMode));
+        header.SetLocalisedText(NameOf(inMode));
     }
 
     public void SetNoModeSelected()
     {
         mModeSelected = usual;
-        header.Say(question);
+        header.SetLocalisedText(question);
     }
 
     public void SetVehicleMode(TMode inMode)

@@ -13,7 +13,7 @@ public class UISessionDriverTimerHUD : UIElement
         Delta(rows, out leaderDeltaPositionLabel, out leaderDeltaTimeLabel).As(out leaderDelta);
         Delta(rows, out objectiveDeltaPositionLabel, out objectiveDeltaTimeLabel).As(out objectiveDelta);
         Delta(rows, out var sign, out paceTimeLabel).As(out pace);
-        sign.Say(Texts.LapTimes);
+        sign.SetLocalisedText(Texts.LapTimes);
     }, 4).Fill();
 
     private static Placed Delta(Ui rows, out Label position, out Label time)
@@ -21,8 +21,8 @@ public class UISessionDriverTimerHUD : UIElement
         Label left = null!, right = null!;
         var row = rows.Row(facts =>
         {
-            facts.Text(out left, "", Cut.Small, Ink.Soft).Grow();
-            facts.Text(out right, "", Cut.LiveS);
+            facts.Text(out left, "", TextStyles.Small, TextColour.Soft).Grow();
+            facts.Text(out right, "", TextStyles.LiveS);
         }).Pad(8, 0, 8, 0).Tall(26).On(Surface.Row);
         (position, time) = (left, right);
         return row;

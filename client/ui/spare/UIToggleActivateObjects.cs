@@ -3,7 +3,7 @@ public class UIToggleActivateObjects : Component
 {
     public Node[] selectedObjects = [], unselectedObjects = [];
 
-    protected override void OnCreate() => Get<Toggle>()?.Changed.Wire(OnToggle);
+    protected override void OnCreate() => Get<Toggle>()?.Changed.AddPermanent(OnToggle);
 
     public void OnToggle(bool on)
     {

@@ -7,7 +7,7 @@ public class UIToggleTextColour : Component
     public Graphic?[] images = [];
     public SKColor selectedColor = Theme.OnBone, deselectedColor = Theme.Bone2;
 
-    protected override void OnCreate() => Get<Toggle>()?.Changed.Wire(Colour);
+    protected override void OnCreate() => Get<Toggle>()?.Changed.AddPermanent(Colour);
 
     protected override void OnActivate()
     {

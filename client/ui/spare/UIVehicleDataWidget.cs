@@ -28,7 +28,7 @@ public class UIVehicleDataWidget : UIElement
         }).Pad(8).Fill().On(Surface.Panel);
         lockedEngineModeObjects = [.. engineModeToggles.Select(entry =>
         {
-            new Ui(entry.toggle.Node).Icon("lock", 12, Ink.Faint).Right(4, 4, 12, 12).As(out var sign);
+            new Ui(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).As(out var sign);
             return sign;
         })];
     }
@@ -48,7 +48,7 @@ public class UIVehicleDataWidget : UIElement
             for (var i = 0; i < values.Length; i++)
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option,
-                    face => face.Text(out _, name(values[i]), Cut.NameS, align: Align.Centre).Fill(4, 0, 4).Shrinks(10)).Tall(40).Grow();
+                    face => face.Text(out _, name(values[i]), TextStyles.NameS, align: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Tall(40).Grow();
                 made[i] = entry(toggle, values[i]);
             }
             row.Node.Add<ToggleGroup>();
@@ -113,7 +113,7 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out openButton, face =>
+        ui.ClickableBox(out openButton, face =>
         {
             face.Add(out drivingStyeIcon).At(12, 12, 24, 24);
             face.Add(out engineModeIcon).At(44, 12, 24, 24);

@@ -7,20 +7,20 @@ public class VehicleTypeWidget : BaseLiveryWidget
 
     protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        card.Name(out nameText).AlongFoot(22, 28, 12, 8);
+        card.Name(out nameText).AlongBottom(22, 28, 12, 8);
         card.Row(counts =>
         {
-            counts.Icon("paint", 14, Ink.Soft);
+            counts.Icon("paint", 14, TextColour.Soft);
             counts.Small(out liveryCountText);
-            counts.Icon("swap", 14, Ink.Soft);
+            counts.Icon("swap", 14, TextColour.Soft);
             counts.Small(out variationCountText);
-        }, 6).AlongFoot(18, 10, 32, 8);
+        }, 6).AlongBottom(18, 10, 32, 8);
     });
 
     public void Setup(VehicleData inVehicleData, int vehicleLiveryCount, int variantCount, LiveryPropertiesEntry inLiveryData)
     {
         liveryData = inLiveryData;
-        nameText.Say(inVehicleData.nameCVNID);
+        nameText.SetLocalisedText(inVehicleData.nameCVNID);
         (liveryCountText.Text, variationCountText.Text) = ($"{vehicleLiveryCount}", $"{variantCount}");
         Unlock(InventoryManager.IsVehicleOwned(inLiveryData.VehicleID));
         carRender.Setup(inLiveryData);

@@ -22,7 +22,7 @@ public class WeatherForecastWidget : UIElement
             informationBar = row.Many<WeatherLapInformationBar>(Bars);
             foreach (var bar in informationBar) new Placed(bar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
-        ui.Put("Bands", out waterLevelBands).AlongFoot(12);
+        ui.Put("Bands", out waterLevelBands).AlongBottom(12);
         waterLevelBands.Painter = PaintBands;
     }
 

@@ -20,7 +20,7 @@ public interface IHubService
 /// <summary>Where a player is, as far as the server knows.</summary>
 /// <param name="Room">The code of the player's room, and the room as he sees it; null if he is in none.</param>
 /// <param name="Race">The player's match, also for a while after its end; null if there is none.</param>
-public sealed record Whereabouts((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
+public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
 
 /// <summary>
 /// Receives all packets. It knows which players are logged in and passes their messages on to
@@ -33,22 +33,22 @@ public sealed class Hub
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
-    private readonly Wire _wire;
+    private readonly DatagramSocket _wire;
     private readonly string _instance = Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
     private readonly Dictionary<long, PlayerSession> _sessions = [];
     private readonly Dictionary<string, PlayerSession> _byPlayer = [];
     private readonly Dictionary<string, Match> _matches = [];
-    private readonly Allowance _strangers = new(5000, 5000), _complaints = new(0.1, 10);
+    private readonly TokenBucket _strangers = new(5000, 5000), _complaints = new(0.1, 10);
 
     /// <summary>How often each address has asked whether the server is up.</summary>
-    private readonly Dictionary<IPAddress, Allowance> _callers = [];
+    private readonly Dictionary<IPAddress, TokenBucket> _callers = [];
     private readonly Logins _logins;
     private readonly RaceQueue _queue;
     private readonly LobbyService _lobbies;
     private readonly List<IHubService> _services;
     private double _reported;
 
-    internal Hub(MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
+    internal Hub(MatchServer server, MatchServerOptions options, DatagramSocket wire, ServerKey key)
     {
         (_server, _options, _wire) = (server, options, wire);
         _logins = new(this, server, options, wire, key);
@@ -93,10 +93,10 @@ public sealed class Hub
     {
         (_reported, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _server.IsRetiring ? _options.Capacity : _sessions.Count, _options.Capacity, _options.Host);
-        _server.Ask(() => _options.Backend.Report(report), (letters, failure) =>
+        _server.RunInBackground(() => _options.Backend.Report(report), (letters, failure) =>
         {
             if (letters != null) _lobbies.Letters = letters;
-            if (failure != null) _server.Note($"This match server can't register with the backend: {failure.Message}");
+            if (failure != null) _server.Log($"This match server can't register with the backend: {failure.Message}");
         });
     }
 
@@ -137,7 +137,7 @@ public sealed class Hub
             catch (Exception error)
             {
                 // A bad packet is skipped. Only so many are logged, so that a flood of them can't fill the disk.
-                if (_complaints.Take(now)) _server.Note($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
+                if (_complaints.Take(now)) _server.Log($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
             }
         }
     }
@@ -209,7 +209,7 @@ public sealed class Hub
     /// <summary>
     /// Where a player is. Only for a server that is advanced by <see cref="MatchServer.Step"/>, and only between two calls of that.
     /// </summary>
-    public Whereabouts WhereIs(string player) => new(_lobbies.Look(player), MatchOf(player), IsInQueue(player));
+    public PlayerLocation WhereIs(string player) => new(_lobbies.Look(player), MatchOf(player), IsInQueue(player));
 
     /// <summary>Starts a match, which receives its players' messages from now on.</summary>
     internal void Start(Match match)
@@ -241,7 +241,7 @@ public sealed class Hub
         catch (Exception error)
         {
             // The backend notices by itself when nobody reports any more.
-            _server.Note($"This match server couldn't tell the backend that it is closing: {error.Message}");
+            _server.Log($"This match server couldn't tell the backend that it is closing: {error.Message}");
         }
     }
 }

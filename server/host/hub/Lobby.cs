@@ -22,7 +22,7 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
 
     /// <summary>The numbers of the player's chat lines that were already passed on. His game repeats each line until it is confirmed.</summary>
     public readonly HashSet<int> Said = [];
-    public readonly Allowance Talk = new(1, 5);
+    public readonly TokenBucket Talk = new(1, 5);
 
     /// <param name="isBusy">Whether the player is in a race or waits for one.</param>
     public GroupSlotStatus GetStatus(double time, bool isBusy) =>
@@ -62,7 +62,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public double Alive;
 
     /// <summary>Whether changes of the room, and new chat lines, still have to be sent to the members.</summary>
-    public bool HasNews, HasLines;
+    public bool HasChanges, HasNewChat;
     public double Told;
 
     public LobbyMember? Find(string player) => Members.Find(member => member.Player == player);
@@ -74,7 +74,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
         _chatTime = Math.Max(now, _chatTime + 1);
         _lines.Add(new() { authorPlayfabID = player, chatOption = line, serverTimeMS = _chatTime });
         if (_lines.Count > LinesKept) _lines.RemoveAt(0);
-        HasLines = true;
+        HasNewChat = true;
     }
 
     /// <returns>Null if there is nothing new.</returns>

@@ -81,13 +81,13 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         // Once the countdown is running, nobody can hold up the race any more.
         if (OwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
-            (room.Find(session.PlayerId)!.IsReady, room.HasNews) = (order.isPlayerReady, true);
+            (room.Find(session.PlayerId)!.IsReady, room.HasChanges) = (order.isPlayerReady, true);
         Answer(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
     private void SetRace(PlayerSession session, ORDRaceDetailsGroup order)
     {
-        if (HostedLobby(session, order.groupID) is { } room && IsRace(order.raceDetails)) (room.Race, room.HasNews) = (order.raceDetails, true);
+        if (HostedLobby(session, order.groupID) is { } room && IsRace(order.raceDetails)) (room.Race, room.HasChanges) = (order.raceDetails, true);
         Answer(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
     }
 
@@ -96,7 +96,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         if (HostedLobby(session, order.groupID) is { } room && order.options is { } wish && float.IsFinite(wish.performanceNormalized))
         {
             wish.performanceNormalized = Math.Clamp(wish.performanceNormalized, 0, wish.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
-            (room.Options, room.HasNews) = (wish, true);
+            (room.Options, room.HasChanges) = (wish, true);
         }
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
@@ -163,10 +163,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         var player = session.PlayerId;
         _asking.Add(player);
-        server.Ask(() => options.Backend.EnterLobby(player, code), (pass, failure) =>
+        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (pass, failure) =>
         {
             _asking.Remove(player);
-            if (failure != null) server.Note($"A player couldn't enter a room: {failure.Message}");
+            if (failure != null) server.Log($"A player couldn't enter a room: {failure.Message}");
             then(pass, failure);
         });
     }
@@ -177,7 +177,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         lobby.Members.Add(new(player, pass, server.Now));
         lobby.Kicked.Remove(player);
         _byPlayer[player] = lobby;
-        (lobby.Alive, lobby.HasNews) = (server.Now, true);
+        (lobby.Alive, lobby.HasChanges) = (server.Now, true);
     }
 
     private void Join(PlayerSession session, string code)
@@ -190,7 +190,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             member.Heard = server.Now;
             member.Said.Clear();
             Reply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
-            own.HasNews = true;
+            own.HasChanges = true;
             return;
         }
         var lobby = Find(player, code);
@@ -240,7 +240,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         _ => IsBusy(player) ? RSPJoinGroupStatus.Failed_ServerInternalError : null,
     };
 
-    private void Forget(string player, string code) => server.Ask(() =>
+    private void Forget(string player, string code) => server.RunInBackground(() =>
     {
         options.Backend.LeaveLobby(player, code);
         return true;
@@ -251,7 +251,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         lobby.Members.RemoveAll(member => member.Player == player);
         if (_byPlayer.GetValueOrDefault(player) == lobby) _byPlayer.Remove(player);
-        lobby.HasNews = true;
+        lobby.HasChanges = true;
         Forget(player, lobby.Code);
         if (lobby.Members.Count == 0) Close(lobby);
     }
@@ -290,7 +290,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         var before = StatusOf(member);
         member.Heard = lobby.Alive = server.Now;
         if (!IsBusy(player)) member.IsOut = false;
-        if (StatusOf(member) != before) lobby.HasNews = true;
+        if (StatusOf(member) != before) lobby.HasChanges = true;
         Answer(session, MessageType.GROUP_response_GroupData, Describe(lobby, player));
         if (lobby.GetLines(ping.lastChatUpdateTimeMS, Milliseconds(server.Now)) is { } lines) Answer(session, MessageType.GROUP_response_sync_Chat, lines);
     }
@@ -340,7 +340,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     return;
                 }
             }
-            lobby.HasNews = true;
+            lobby.HasChanges = true;
         }
         Answer(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
     }
@@ -397,9 +397,9 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             var host = lobby.Members[next];
             lobby.Members.RemoveAt(next);
             lobby.Members.Insert(0, host);
-            lobby.HasNews = true;
+            lobby.HasChanges = true;
         }
-        if (lobby is { HasNews: false, HasLines: false } || now - lobby.Told < TellsEvery) return;
+        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.Told < TellsEvery) return;
         Tell(lobby, now);
     }
 
@@ -409,31 +409,31 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         foreach (var member in lobby.Members)
         {
             if (hub.Find(member.Player) is not { } session || IsBusy(member.Player)) continue;
-            if (lobby.HasNews) Answer(session, MessageType.GROUP_response_GroupData, Describe(lobby, member.Player));
-            if (lobby.HasLines && lobby.GetLines(-1, Milliseconds(now)) is { } lines) Answer(session, MessageType.GROUP_response_sync_Chat, lines);
+            if (lobby.HasChanges) Answer(session, MessageType.GROUP_response_GroupData, Describe(lobby, member.Player));
+            if (lobby.HasNewChat && lobby.GetLines(-1, Milliseconds(now)) is { } lines) Answer(session, MessageType.GROUP_response_sync_Chat, lines);
         }
-        (lobby.HasNews, lobby.HasLines, lobby.Told) = (false, false, now);
+        (lobby.HasChanges, lobby.HasNewChat, lobby.Told) = (false, false, now);
     }
 
-    private static void CallOff(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasNews) = (GroupState.Lobby, -1, [], true);
+    private static void CallOff(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
 
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var wish = new MatchWish(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var wish = new MatchCriteria(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
         var starters = lobby.Starters;
         string[] players = [.. starters.Select(member => member.Player)];
-        server.Ask(() => Match.Open(server, hub, options, wish, players), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, hub, options, wish, players), (match, failure) =>
         {
             if (match == null)
             {
-                server.Note($"A race with friends couldn't be started: {failure}");
+                server.Log($"A race with friends couldn't be started: {failure}");
                 CallOff(lobby);
                 return;
             }
             hub.Start(match);
             foreach (var member in starters) (member.IsOut, member.IsReady) = (true, false);
-            (lobby.State, lobby.Match, lobby.HasNews) = (GroupState.Race, match, true);
+            (lobby.State, lobby.Match, lobby.HasChanges) = (GroupState.Race, match, true);
         });
     }
 }

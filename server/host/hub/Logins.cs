@@ -10,7 +10,7 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent worthless
 /// requests is heard only twice a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
+internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket wire, ServerKey key)
 {
     private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50;
     private const double WaiterForgottenAfter = 30;
@@ -28,7 +28,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         public double Heard = heard;
     }
 
-    private readonly Dictionary<IPAddress, Allowance> _suspects = [];
+    private readonly Dictionary<IPAddress, TokenBucket> _suspects = [];
     private readonly List<Waiter> _waiters = [];
 
     /// <summary>
@@ -37,7 +37,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     /// </summary>
     private readonly HashSet<IPEndPoint> _opening = [];
 
-    private readonly UsedRequests _used = new(options.Folder, server.Note);
+    private readonly UsedRequests _used = new(options.Folder, server.Log);
 
     public void Receive(byte[] request, IPEndPoint from)
     {
@@ -46,7 +46,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         var mark = UsedRequests.MarkOf(request);
         if (_used.Contains(mark)) return;
         _opening.Add(from);
-        server.AskAtDoor(() => Open(request, mark), (guest, failure) =>
+        server.RunForLogin(() => Open(request, mark), (guest, failure) =>
         {
             _opening.Remove(from);
             if (failure != null) Refuse(from, RSPAuthErrorStatus.InternalServerError);
@@ -92,7 +92,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         var player = guest.Request.playfabID;
         if (hub.MatchOf(player) is not { IsRun: false } match) Admit(guest, from);
         else
-            server.AskAtDoor(() => options.Backend.IsIn(match.Plan, player), (isIn, failure) =>
+            server.RunForLogin(() => options.Backend.IsIn(match.Plan, player), (isIn, failure) =>
             {
                 // The player gave the race up while his connection was lost, so he is free for another one and for his friends.
                 if (!isIn && failure == null) match.Release(player);

@@ -37,7 +37,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         public bool IsAlone;
     }
 
-    private readonly Dictionary<MatchWish, Group> _groups = [];
+    private readonly Dictionary<MatchCriteria, Group> _groups = [];
     private readonly HashSet<string> _asking = [], _opening = [];
 
     public bool Contains(string player) => _opening.Contains(player) || _groups.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
@@ -71,7 +71,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (Contains(player)) Answer(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_asking.Add(player))
-            server.Ask(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
+            server.RunInBackground(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
             {
                 // The player may have cancelled in the meantime.
                 if (!_asking.Remove(player)) return;
@@ -81,14 +81,14 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             });
     }
 
-    private void Add(PlayerSession session, MatchWish wish)
+    private void Add(PlayerSession session, MatchCriteria wish)
     {
         if (!_groups.TryGetValue(wish, out var group)) _groups[wish] = group = new() { First = server.Now };
         group.Players.Add(session);
         (group.Last, group.IsAlone) = (server.Now, false);
         Answer(session, RSPQueueJoinStatus.Successfull);
         string[] players = [.. group.Players.Select(other => other.PlayerId)];
-        server.Ask(() => options.Backend.IsAnybodyElseAbout(players), (isBusy, failure) =>
+        server.RunInBackground(() => options.Backend.IsAnybodyElseAbout(players), (isBusy, failure) =>
             group.IsAlone = failure == null && !isBusy && group.Players.Count == players.Length);
     }
 
@@ -132,15 +132,15 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         }
     }
 
-    private void Open(MatchWish wish, Group group, List<PlayerSession> players)
+    private void Open(MatchCriteria wish, Group group, List<PlayerSession> players)
     {
         group.Players.RemoveAll(players.Contains);
         string[] ids = [.. players.Select(player => player.PlayerId)];
         _opening.UnionWith(ids);
-        server.Ask(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
+        server.RunInBackground(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
         {
             _opening.ExceptWith(ids);
-            if (match == null) server.Note($"A race couldn't be started: {failure}");
+            if (match == null) server.Log($"A race couldn't be started: {failure}");
             else hub.Start(match);
             foreach (var player in players)
                 if (match?.Players.Contains(player.PlayerId) != true) Answer(player, RSPQueueCancelStatus.NotInQueue);

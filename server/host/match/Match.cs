@@ -74,7 +74,7 @@ public sealed class Match
     private readonly double _opened;
 
     /// <summary>Limits what is logged: players can send anything, as often as they like, and that must not fill the disk.</summary>
-    private readonly Allowance _complaints = new(0.1, 10);
+    private readonly TokenBucket _complaints = new(0.1, 10);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
 
@@ -91,7 +91,7 @@ public sealed class Match
     private MatchTimes Times => _options.Times;
 
     /// <summary>Opens a match: the backend draws the race, then its circuit is set up. This takes a moment.</summary>
-    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchWish wish, string[] players)
+    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria wish, string[] players)
     {
         var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
         try
@@ -108,7 +108,7 @@ public sealed class Match
             }
             catch (Exception)
             {
-                server.Insist($"The end of match {plan.Id}", () => options.Backend.Cancel(plan), () => { });
+                server.RunWithRetry($"The end of match {plan.Id}", () => options.Backend.Cancel(plan), () => { });
             }
             throw;
         }
@@ -158,7 +158,7 @@ public sealed class Match
 
     private void Complain(string text)
     {
-        if (_complaints.Take(_server.Now)) _server.Note($"Match {_plan.Id}: {text}");
+        if (_complaints.Take(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
     }
 
     private void Command(MessageType type, object? body = null) =>
@@ -207,7 +207,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            _server.Note($"Match {_plan.Id} ended with an unexpected error: {error}");
+            _server.Log($"Match {_plan.Id} ended with an unexpected error: {error}");
             Break();
         }
         return setsUp;
@@ -219,7 +219,7 @@ public sealed class Match
         var hasResult = IsRun;
         _stage = Stage.Gone;
         if (!hasResult)
-            _server.Insist($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+            _server.RunWithRetry($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
         _server.Forget(this);
     }
 
@@ -293,9 +293,9 @@ public sealed class Match
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
         var tread = TreadCosts.ForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
-        _server.Ask(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
+        _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
-            if (grid == null) _server.Note($"Match {_plan.Id} got no starting grid from the backend: {failure}");
+            if (grid == null) _server.Log($"Match {_plan.Id} got no starting grid from the backend: {failure}");
             (_grid, _isDrawn) = (grid, true);
         });
     }
@@ -486,7 +486,7 @@ public sealed class Match
     private void Store(PlayfabPlayerResults results)
     {
         Results = results;
-        _server.Insist($"The result of match {_plan.Id}", () => _options.Backend.Store(_plan, results), () =>
+        _server.RunWithRetry($"The result of match {_plan.Id}", () => _options.Backend.Store(_plan, results), () =>
         {
             if (IsOver) return;
             Command(MessageType.WRAPPER_response_OnSessionEnd);
@@ -498,7 +498,7 @@ public sealed class Match
     {
         if (PlaceOf(order.playerID) is not { } place) return;
         place.HasLeft = true;
-        _server.Insist($"The retirement of player {place.Player}", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
+        _server.RunWithRetry($"The retirement of player {place.Player}", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
         place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
@@ -524,7 +524,7 @@ public sealed class Match
         }
         catch (Exception error)
         {
-            _server.Note($"Match {_plan.Id} couldn't be finished: {error}");
+            _server.Log($"Match {_plan.Id} couldn't be finished: {error}");
         }
         _stage = Stage.Gone;
     }

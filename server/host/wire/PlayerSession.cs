@@ -9,14 +9,14 @@ namespace MatchServer;
 /// A logged-in player, with the key that only he and the server have. Who sent
 /// a packet follows from the key that decrypts it, never from its content.
 /// </summary>
-public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, Wire wire)
+public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, DatagramSocket wire)
 {
     private const int PacketsPerSecond = 30, Window = 1024;
 
     private readonly Aes _cipher = CreateCipher(key);
     private readonly Lock _turn = new();
     private readonly bool[] _seen = new bool[Window];
-    private readonly Allowance _allowance = new(PacketsPerSecond, 3 * PacketsPerSecond);
+    private readonly TokenBucket _allowance = new(PacketsPerSecond, 3 * PacketsPerSecond);
     private short _newest;
 
     /// <summary>
@@ -113,7 +113,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
 }
 
 /// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="most"/> at once after a pause.</summary>
-public sealed class Allowance(double perSecond, double most)
+public sealed class TokenBucket(double perSecond, double most)
 {
     private double _taken, _at = double.NaN;
 

@@ -8,7 +8,7 @@ public interface IFriendFunctions
     List<PWFInviteData> PushNotifications_GetGroupInvitations();
     void FB_ReferralReward(FacebookReferralRewardRequest request);
     ReferralPay Friends_CollectReferralPay();
-    [Called("PushNotifications_SetNotifyFriendsOnline")] void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request);
+    [WireName("PushNotifications_SetNotifyFriendsOnline")] void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request);
     void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request);
     void PushNotifications_SendLoginNotificationToFriends();
 }

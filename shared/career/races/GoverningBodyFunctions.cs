@@ -3,11 +3,11 @@ namespace Career;
 /// <summary>Votes and picks of the governing body.</summary>
 public interface IGoverningBodyFunctions
 {
-    [Called("GMA_CastPublicVote")] void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request);
-    [Called("GMA_SubmitStratBan")] void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request);
-    [Called("GMA_MarkBanTypeObserved")] void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request);
-    [Called("Debug_GMAPublicTick")] void GMA_TICK();
-    [Called("Debug_GMAValidateT7")] void GMA_VALIDATE_T7();
+    [WireName("GMA_CastPublicVote")] void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request);
+    [WireName("GMA_SubmitStratBan")] void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request);
+    [WireName("GMA_MarkBanTypeObserved")] void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request);
+    [WireName("Debug_GMAPublicTick")] void GMA_TICK();
+    [WireName("Debug_GMAValidateT7")] void GMA_VALIDATE_T7();
 }
 
 public class RequestCastPublicVote : RequestBase { public int ChoiceIndex; }

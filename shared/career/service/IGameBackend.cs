@@ -52,7 +52,7 @@ public static class BackendErrorCode
         ConcurrentEditError = 1133, APIClientRequestRateLimitExceeded = 1199, OverLimit = 1214,
         DataUpdateRateExceeded = 1287, APIConcurrentRequestLimitExceeded = 1342;
 
-    public static bool IsPassing(int code) => code is ServiceUnavailable or DownstreamServiceUnavailable
+    public static bool IsTransient(int code) => code is ServiceUnavailable or DownstreamServiceUnavailable
         or InvalidAPIEndpoint or ConcurrentEditError or APIClientRequestRateLimitExceeded or OverLimit
         or DataUpdateRateExceeded or APIConcurrentRequestLimitExceeded;
 }

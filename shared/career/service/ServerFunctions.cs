@@ -13,7 +13,7 @@ public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, IBoardF
 
 /// <summary>A function's name on the wire, where that isn't its own.</summary>
 [AttributeUsage(AttributeTargets.Method)]
-public sealed class CalledAttribute(string name) : Attribute
+public sealed class WireNameAttribute(string name) : Attribute
 {
     public string Name => name;
 }
@@ -35,7 +35,7 @@ public class FunctionCall : DispatchProxy
         return (FunctionCall)(object)paper;
     }
 
-    public static string NameOf(MethodInfo function) => (function.GetCustomAttribute<CalledAttribute>()?.Name ?? function.Name) + Version;
+    public static string NameOf(MethodInfo function) => (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;
 
     protected override object? Invoke(MethodInfo? function, object?[]? arguments)
     {

@@ -3,7 +3,7 @@ namespace Career;
 public enum CosmeticType { logo, logobackground, livery, cardbacking, banner, motto, Count }
 
 /// <summary>What every team has from its first day. It wears the first of each kind, and no reward gives any of it.</summary>
-public static class FirstLooks
+public static class StarterCosmetics
 {
     public static readonly IReadOnlyDictionary<CosmeticType, string[]> All = new Dictionary<CosmeticType, string[]>
     {

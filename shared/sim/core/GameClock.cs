@@ -18,7 +18,7 @@ public sealed class GameClock : TimeProvider
     public TimeSpan Moved { get; private set; }
 
     /// <summary>For how long the clock has run. Leaves out the time in which the machine slept, and corrections of the system clock.</summary>
-    public TimeSpan Ran => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
+    public TimeSpan Elapsed => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
 
     /// <summary>Moves the clock, backwards too.</summary>
     public void Move(TimeSpan by)

@@ -18,12 +18,12 @@ public partial class PathController
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
-    private CarPlaces mPlaces = null!;
+    private CarPositionTable mPlaces = null!;
     private int mSlot;
     private PathType mToldPath;
 
     /// <summary>Metres along the path to each car, positive when it is ahead. Those to cars that are not near are old.</summary>
-    private readonly float[] mDistances = new float[CarPlaces.SlotCount];
+    private readonly float[] mDistances = new float[CarPositionTable.SlotCount];
     private float mNearestDistance;
 
     // Sets of cars, a bit for each slot. "Behind" are those whom this car follows.
@@ -85,7 +85,7 @@ public partial class PathController
 
         // Which cars are ahead, beside or behind follows from the distances of the last step; for a car that has just come near, from older ones.
         mOnComparablePath = mCurrentPathType == PathType.Track
-            ? mNearby & mPlaces.FindOn(PathType.Track) & ~(1u << CarPlaces.SafetyCarSlot)
+            ? mNearby & mPlaces.FindOn(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
         mBeside = mOnComparablePath & FindCloserThan(VehicleConstants.vehicleLength);
         mBehind = mOnComparablePath & ~mBeside & FindFurtherAheadThan(0f);
@@ -115,10 +115,10 @@ public partial class PathController
         if (mToldPath != mCurrentPathType) mPlaces.TellPath(mSlot, mToldPath, mToldPath = mCurrentPathType);
         mPlaces.Tell(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
-        TellWhetherIgnored();
+        UpdateIgnored();
     }
 
-    internal void TellWhetherIgnored() => mPlaces.TellWhetherIgnored(mSlot,
+    internal void UpdateIgnored() => mPlaces.TellWhetherIgnored(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
@@ -192,7 +192,7 @@ public partial class PathController
         var wanted = Vector256.Create(distance);
         var found = 0u;
         var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.Equals(distances[i], wanted), i);
+        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.Equals(distances[i], wanted), i);
         return GetNearbyObstacle(BitOperations.TrailingZeroCount(found & cars));
     }
 
@@ -201,7 +201,7 @@ public partial class PathController
         var limit = Vector256.Create(distance);
         var found = 0u;
         var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
         return found;
     }
 
@@ -210,7 +210,7 @@ public partial class PathController
         var limit = Vector256.Create(distance);
         var found = 0u;
         var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.GreaterThan(distances[i], limit), i);
+        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.GreaterThan(distances[i], limit), i);
         return found;
     }
 

@@ -156,7 +156,7 @@ public partial class PathController
         mVehicle = vehicle;
         mCar = vehicle as RacingVehicle;
         mRace = vehicle.race;
-        mSlot = CarPlaces.SlotOf(vehicle);
+        mSlot = CarPositionTable.SlotOf(vehicle);
         mPlaces = mRace.vehicleManager.places;
         mPlaces.Add(mSlot, vehicle);
         for (var type = 0; type < mPath.Length; type++)

@@ -177,7 +177,7 @@ public class Vehicle
     public virtual void SetEligibilityForPathSpaceAvoidance(bool value)
     {
         mEligbleForPathSpaceAvoidance = value;
-        mPathController.TellWhetherIgnored();
+        mPathController.UpdateIgnored();
     }
 
     public bool GetEligableForPathStateAvoidance() => mEligbleForPathSpaceAvoidance;

@@ -11,7 +11,7 @@ public class VehicleManager
     internal int mVehicleCount;
     internal SafetyVehicle? mSafetyVehicle;
     internal RacingVehicle?[] mPlayerVehicles = [];
-    internal CarPlaces places { get; private set; } = new();
+    internal CarPositionTable places { get; private set; } = new();
 
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;

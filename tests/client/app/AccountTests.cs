@@ -43,14 +43,14 @@ public sealed class AccountTests : IDisposable
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
             // If the service's disk is full, the player can't do anything about it, so he is told something else.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageWords.Of(Career.BackendErrorCode.StorageFull));
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.Of(Career.BackendErrorCode.StorageFull));
             Recover(game, "00000-00000-00000-00000");
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The key may be typed with spaces and in lower case.
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
-            var tier = Localisation.With(Texts.Tier, 1);
+            var tier = Localisation.Format(Texts.Tier, 1);
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
             var before = Game.instance;
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
@@ -71,12 +71,12 @@ public sealed class AccountTests : IDisposable
             {
                 Press(game, page.continuePlayerButton);
                 Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typed;
-                if (said == Texts.LoginFailed) Line.Break();
+                if (said == Texts.LoginFailed) FaultyBackend.Break();
                 Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
                 if (said == "") continue;
                 Pass(game, Dialog<GenericConfirmationDialogBox>().IsActive);
                 Assert.Equal(Localisation.Localise(said), Dialog<GenericConfirmationDialogBox>().text.Text);
-                Line.Mend();
+                FaultyBackend.Repair();
                 Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
             Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
@@ -130,9 +130,9 @@ public sealed class AccountTests : IDisposable
 
     private static void Press(StartedGame game, Button button)
     {
-        game.World.Frames(10);
+        game.World.RunFrames(10);
         game.World.Click(button);
-        game.World.Frames(10);
+        game.World.RunFrames(10);
     }
 
     /// <summary>Runs frames until the condition holds. The answers take real time, however fast the frames pass.</summary>

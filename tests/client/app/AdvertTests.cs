@@ -17,7 +17,7 @@ public sealed class AdvertTests : IDisposable
         {
             bool? answer = null;
             App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched => answer = watched);
-            Assert.True(plain.World.Until(() => answer != null));
+            Assert.True(plain.World.RunUntil(() => answer != null));
             Assert.False(answer);
             key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
         }
@@ -35,15 +35,15 @@ public sealed class AdvertTests : IDisposable
         foreach (var (stays, at, gained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
             var offer = offers.adEntries[at].button;
-            Assert.True(game.World.Until(() => offer is { Interactable: true, Node.Active: true }, 600));
-            game.World.Frames(20);
+            Assert.True(game.World.RunUntil(() => offer is { Interactable: true, Node.Active: true }, 600));
+            game.World.RunFrames(20);
             game.World.Click(offer);
-            Assert.True(game.World.Until(card.IsActive, 300));
-            game.World.Frames(20);
+            Assert.True(game.World.RunUntil(card.IsActive, 300));
+            game.World.RunFrames(20);
             if (!stays) game.World.Click(card.backButtons[0]);
             else Services.Current.Clock.Move(TimeSpan.FromSeconds(15));
-            Assert.True(game.World.Until(() => !card.IsActive(), 600));
-            game.World.Frames(150);
+            Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
+            game.World.RunFrames(150);
             Assert.Equal(tokens + gained, UIGame.Current.Balance(Career.CurrencyType.Tokens));
         }
         Assert.DoesNotContain(offers.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
@@ -56,21 +56,21 @@ public sealed class AdvertTests : IDisposable
         var cards = Services.Current.Adverts.Provider;
         var answers = 0;
         Watch();
-        Assert.True(game.World.Until(() => answers == 1));
+        Assert.True(game.World.RunUntil(() => answers == 1));
         Restart();
         // The game restarts before this card is over, so nobody gets its answer.
         Watch();
-        Assert.True(game.World.Until(() => cards.IsShowing, 30));
+        Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
         Restart();
         Watch();
-        Assert.True(game.World.Until(() => cards.IsShowing, 30));
+        Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
         Assert.Equal(1, answers);
 
         void Watch() => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => answers++);
         void Restart()
         {
             App.instance.RestartGame(false, true);
-            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300));
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300));
             game.AtHome();
         }
     }

@@ -38,10 +38,10 @@ public sealed class StartedGame : IDisposable
     public void Away(double minutes)
     {
         World.Pause(true);
-        World.Frames(3);
+        World.RunFrames(3);
         Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
         World.Pause(false);
-        World.Frames(40);
+        World.RunFrames(40);
     }
 
     /// <summary>Lets the machine sleep. The game hears of that only when it wakes.</summary>
@@ -49,7 +49,7 @@ public sealed class StartedGame : IDisposable
     {
         Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
         World.Wake(TimeSpan.FromMinutes(minutes));
-        World.Frames(40);
+        World.RunFrames(40);
     }
 
     /// <summary>What has to be the same after a restart.</summary>
@@ -81,7 +81,7 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile).AtHome();
         GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
         UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
-        Assert.True(game.World.Until(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
+        Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
         game.World.Quit();
         Assert.Equal(VLTShared.GameEnums.Level.Low, GraphicsQualitySettings.GetCurrentSetting());
     }
@@ -118,7 +118,7 @@ public sealed class BootTests : IDisposable
         for (var frames = 1; frames < 150; frames += 13)
         {
             using var broken = new StartedGame(_profile);
-            broken.World.Frames(frames);
+            broken.World.RunFrames(frames);
             if (frames < 5) continue;
             id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
             Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
@@ -152,7 +152,7 @@ public sealed class BootTests : IDisposable
         File.WriteAllText(list, "[]");
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         game.World.Pause(false);
-        game.World.Frames(40);
+        game.World.RunFrames(40);
         App.instance.notifications.ScheduleNotifications();
         Assert.True(File.Exists(list));
         game.AtHome();
@@ -168,7 +168,7 @@ public sealed class BootTests : IDisposable
         clock.Hold(clock.GetUtcNow().AddMinutes(6));
         clock.Release();
         game.World.Pause(false);
-        game.World.Frames(40);
+        game.World.RunFrames(40);
         Assert.Equal("HomeScreen", StartedGame.Screen);
     }
 
@@ -178,7 +178,7 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile);
         for (var i = 0; i < 4; i++)
         {
-            game.World.Frames(25);
+            game.World.RunFrames(25);
             game.Away(1);
         }
         game.AtHome();
@@ -188,10 +188,10 @@ public sealed class BootTests : IDisposable
     public void Whoever_was_away_since_before_the_first_page_sees_why_the_game_does_not_start()
     {
         using var game = new StartedGame(_profile);
-        game.World.Frames(2);
-        Line.Break();
+        game.World.RunFrames(2);
+        FaultyBackend.Break();
         game.Away(10);
-        Assert.True(game.World.Until(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
     }
 
     [Fact]
@@ -200,11 +200,11 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile);
         for (var i = 0; i < 2; i++)
         {
-            game.World.Frames(2);
+            game.World.RunFrames(2);
             game.World.Pause(true);
             game.World.Frame();
             game.World.Pause(false);
-            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 30));
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 30));
         }
         game.AtHome();
     }
@@ -221,10 +221,10 @@ public sealed class BootTests : IDisposable
         File.WriteAllText(Path.Combine(_profile, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
         using var game = new StartedGame(_profile, new() { Published = Path.Combine(_profile, "published") });
         UpdateClientDialogBox? dialog = null;
-        Assert.True(game.World.Until(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
+        Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(says), dialog!.title.VisibleText);
-        game.World.Frames(30);
-        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has("UserVersionData")));
+        game.World.RunFrames(30);
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has("UserVersionData")));
     }
 
     [Fact]
@@ -234,19 +234,19 @@ public sealed class BootTests : IDisposable
         {
             SignInService.Current = new FriendsAccount();
             LoginScreen login = null!;
-            Assert.True(first.World.Until(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (login = screen) != null));
-            first.World.Frames(20);
+            Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (login = screen) != null));
+            first.World.RunFrames(20);
             first.World.Click(login.newPlayerButton);
-            first.World.Frames(5);
+            first.World.RunFrames(5);
             Assert.True(login.loginTypeBox.Active);
             first.World.Click(login.signInWithFacebook);
-            first.World.Frames(20);
+            first.World.RunFrames(20);
 
             // The account's service didn't answer: the player is told so, and can choose again.
             var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
             Assert.True(notice.IsActive());
             first.World.Click(notice.continueButton!);
-            first.World.Frames(20);
+            first.World.RunFrames(20);
             first.World.Click(login.continueOnDeviceButton);
             first.AtHome();
         }
@@ -281,7 +281,7 @@ public sealed class BootTests : IDisposable
             SignInService.Current = new FriendsAccount("token-of-a-player");
             var linked = false;
             App.instance.playfabAccountManager.LinkAccountWithFacebook(done => linked = done, () => Assert.Fail("refused"));
-            Assert.True(game.World.Until(() => linked));
+            Assert.True(game.World.RunUntil(() => linked));
             player = UIGame.Current.PlayerId;
         }
 
@@ -291,7 +291,7 @@ public sealed class BootTests : IDisposable
         File.Delete(Path.Combine(_profile, "preferences.json.old"));
         using var other = new StartedGame(_profile);
         SignInService.Current = new FriendsAccount("token-of-a-player", loggedIn: true);
-        Assert.True(other.World.Until(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
+        Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
         other.AtHome();
         Assert.Equal(player, UIGame.Current.PlayerId);
@@ -308,7 +308,7 @@ public sealed class BootTests : IDisposable
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
         clock.Release();
-        Assert.True(game.World.Until(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
+        Assert.True(game.World.RunUntil(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
     }
 
     [Fact]
@@ -327,7 +327,7 @@ public sealed class BootTests : IDisposable
         var expired = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         while (!expired.IsActive() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
         Assert.Equal(Localisation.Localise(Texts.SessionExpired), expired.playfabErrorText.Text);
-        game.World.Frames(20);
+        game.World.RunFrames(20);
         game.World.Click(expired.continueButton!);
         while (Dialog() == null && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
         Assert.Equal(Localisation.Localise(Texts.UpdateReady), Dialog()?.title.VisibleText);
@@ -338,7 +338,7 @@ public sealed class BootTests : IDisposable
     [Fact]
     public void The_gift_for_an_update_lies_in_the_wallet_when_it_is_told()
     {
-        using (new StartedGame(_profile).AtHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        using (new StartedGame(_profile).AtHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
             call.Player.Set("$newestVersion", "2023.9.0");
@@ -347,12 +347,12 @@ public sealed class BootTests : IDisposable
 
         using var game = new StartedGame(_profile);
         UpdateClientDialogBox? thanks = null;
-        Assert.True(game.World.Until(() => (thanks = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
-        game.World.Frames(20);
+        Assert.True(game.World.RunUntil(() => (thanks = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
+        game.World.RunFrames(20);
         game.World.Click(thanks!.continueButton!);
         game.AtHome();
         var kept = 0;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => kept = call.Player.Tokens);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => kept = call.Player.Tokens);
         Assert.Equal(kept, Game.instance.financeManager.tokens);
     }
 
@@ -403,12 +403,12 @@ public sealed class BootTests : IDisposable
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
         StoreItem? pack = null;
-        Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (wallet, isBought) = (Game.instance.financeManager, false);
         var tokens = wallet.tokens;
         Services.Current.Backend = new LostAnswer(Services.Current.Backend!, typeof(PurchaseItemRequest));
         Game.instance.storeManager.PurchaseItem(pack!, _ => isBought = true);
-        Assert.True(game.World.Until(() => isBought));
+        Assert.True(game.World.RunUntil(() => isBought));
         Assert.Equal(tokens - pack!.price.Amount, wallet.tokens);
     }
 
@@ -418,8 +418,8 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile).AtHome();
         Services.Current.Backend = new LostAnswer(Services.Current.Backend!, typeof(GetServerTimeRequest));
         App.instance.RestartGame(false, true);
-        Assert.True(game.World.Until(() => !Game.IsActiveAndComplete()));
-        Assert.True(game.World.Until(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
+        Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
     /// <summary>
@@ -435,18 +435,18 @@ public sealed class BootTests : IDisposable
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
         StoreItem? pack = null;
-        Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        Assert.True(game.World.RunUntil(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
-        Line.Break(Line.Trouble.Late, 3);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 3);
         Game.instance.storeManager.PurchaseItem(pack!, _ => Assert.Fail("The player has left."));
         if (frames < 0) App.instance.RestartGame(false, true);
-        game.World.Frames(Math.Max(0, -frames));
+        game.World.RunFrames(Math.Max(0, -frames));
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
-        game.World.Frames(Math.Max(0, frames));
+        game.World.RunFrames(Math.Max(0, frames));
         if (frames >= 0) App.instance.RestartGame(false, true);
         // From here on nothing is delayed, otherwise the next login would overtake the purchase.
-        Line.Mend();
-        Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState));
+        FaultyBackend.Repair();
+        Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
         game.AtHome();
         Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
@@ -459,7 +459,7 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile).AtHome();
         Services.Current.Backend!.ForgetSession();
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
-        game.World.Frames(5);
+        game.World.RunFrames(5);
         for (var frame = 0; frame < 5; frame++)
         {
             game.World.Frame();
@@ -468,21 +468,21 @@ public sealed class BootTests : IDisposable
     }
 
     [Theory]
-    [InlineData(Line.Trouble.Silent)]
-    [InlineData(Line.Trouble.Late)]
-    public void Of_two_choices_the_later_one_holds_though_the_first_arrives_after_it(Line.Trouble trouble)
+    [InlineData(FaultyBackend.Trouble.Silent)]
+    [InlineData(FaultyBackend.Trouble.Late)]
+    public void Of_two_choices_the_later_one_holds_though_the_first_arrives_after_it(FaultyBackend.Trouble trouble)
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
-        Line.Break(trouble, 1);
+        FaultyBackend.Break(trouble, 1);
         Choose(one, one);
-        Line.Mend();
+        FaultyBackend.Repair();
         Choose(other, one);
-        game.World.Frames(90);
+        game.World.RunFrames(90);
         Assert.False(team.isSubmitting);
-        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             Assert.Equal([other.itemId, one.itemId], call.Deck.Strategies.Select(card => card.ItemId)));
 
         void Choose(StrategyInventoryItem first, StrategyInventoryItem second)
@@ -500,9 +500,9 @@ public sealed class BootTests : IDisposable
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
         game.Sleep(6);
         game.AtHome();
-        Assert.True(game.World.Until(() => Shown?.key.Text == "ABCD-EFGH", 900));
+        Assert.True(game.World.RunUntil(() => Shown?.key.Text == "ABCD-EFGH", 900));
         Shown!.OnContinueButton();
-        game.World.Frames(60);
+        game.World.RunFrames(60);
         Assert.Null(Shown);
     }
 
@@ -513,17 +513,17 @@ public sealed class BootTests : IDisposable
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
         var asked = 0;
-        Line.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
-        Assert.True(game.World.Until(() => asked > 0, 900));
+        FaultyBackend.Current.Asked += request => asked += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
+        Assert.True(game.World.RunUntil(() => asked > 0, 900));
         // The game asks again while it restarts, and the connection isn't back yet.
-        game.World.Frames(149);
-        Line.Break(Line.Trouble.Late, 2);
+        game.World.RunFrames(149);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 2);
         game.Sleep(6);
         Assert.Equal(2, asked);
-        Line.Mend();
+        FaultyBackend.Repair();
         game.AtHome();
         asked = 0;
-        Assert.True(game.World.Until(() => asked > 1, 900));
+        Assert.True(game.World.RunUntil(() => asked > 1, 900));
     }
 
     /// <summary>Carries out the first request of a kind, but loses the answer.</summary>
@@ -549,12 +549,12 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile).AtHome();
         Log.Error("Something broke.");
         Log.Error("Something else broke because of it.");
-        game.World.Frames(20);
+        game.World.RunFrames(20);
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         Assert.True(dialog.IsActive());
         Assert.StartsWith($"Something broke.\nat Tests.BootTests.{nameof(An_error_shows_one_dialog_whose_only_way_on_is_out)}", dialog.playfabErrorText.Text);
         game.World.Click(dialog.continueButton!);
-        game.World.Frames(3);
+        game.World.RunFrames(3);
         Assert.True(game.World.Quitting);
     }
 
@@ -565,14 +565,14 @@ public sealed class BootTests : IDisposable
         using var game = new StartedGame(_profile).AtHome();
         Break();
         game.Sleep(6);
-        Assert.True(game.World.Until(() => StartedGame.Screen != "HomeScreen"));
-        Assert.True(game.World.Until(() => StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen != "HomeScreen"));
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
         Break();
 
         void Break()
         {
             Log.Error("Something broke.");
-            game.World.Frames(20);
+            game.World.RunFrames(20);
             Assert.True(UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
         }
     }

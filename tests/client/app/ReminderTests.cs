@@ -169,7 +169,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     {
         if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateBus();
-        var light = new ScreenLight(bus.Address);
+        var light = new SleepInhibitor(bus.Address);
         light.Keep(true);
         light.Keep(true);
         Assert.True(SpinWait.SpinUntil(() => bus.KeptLitBy.Count > 0, 10_000));

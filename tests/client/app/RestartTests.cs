@@ -25,7 +25,7 @@ public sealed class RestartTests : IDisposable
         void Restart()
         {
             App.instance.RestartGame(false, true);
-            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
             game.AtHome();
         }
 

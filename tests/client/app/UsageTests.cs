@@ -26,7 +26,7 @@ public sealed class UsageTests : IDisposable
         TallyhornManager.SaveCurrencyDataSnapshot();
         wallet.SetMoney(wallet.money - 100);
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.CardUpgrade, CurrencyType.Money, wallet.money, true);
-        game.World.Frames(600);
+        game.World.RunFrames(600);
     }
 
     [Fact]

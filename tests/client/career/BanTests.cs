@@ -13,7 +13,7 @@ public class BanTests : TestRun
         var bans = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var banned in sample.Backend.Server.Change(sample.Login.PlayerId, call => GoverningBody.Banned(call, 2))) Assert.True(bans.IsStratagyBanned(banned));
+            foreach (var banned in sample.Backend.Server.RunAs(sample.Login.PlayerId, call => GoverningBody.Banned(call, 2))) Assert.True(bans.IsStratagyBanned(banned));
             Clock.Move(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
@@ -53,7 +53,7 @@ public class BanTests : TestRun
         var bans = Game.instance.gmaManager;
         Assert.True(bans.PlayerHasUnassignedStrat);
 
-        sample.Backend.Server.Change(sample.Login.PlayerId, call =>
+        sample.Backend.Server.RunAs(sample.Login.PlayerId, call =>
         {
             var ban = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
             for (var team = 0; team < GoverningBody.MostPicks; team++)

@@ -171,7 +171,7 @@ public class CareerPageTests : InterfaceTest
         Seconds(1);
 
         var stored = "";
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest(["Team"]), reply => stored = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]), reply => stored = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
         Assert.True(Until(() => stored.Length > 0));
         Assert.Equal(driver.itemId, stored);
     }

@@ -30,9 +30,9 @@ public class CollectionTests
         Change(call =>
         {
             var week = Calendar.BoardWeek(call.Now) - 1;
-            call.Place.Series = call.Number("TournamentUnlockTier");
-            call.Place.Championship = call.Series.Championships[0];
-            call.Place.HasJoinedSeries = true;
+            call.CareerProgress.Series = call.Number("TournamentUnlockTier");
+            call.CareerProgress.Championship = call.Series.Championships[0];
+            call.CareerProgress.HasJoinedSeries = true;
             foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) call.Player.Statistics.Set(board, 9_000, week);
             call.Player.Statistics.Set(TournamentFunctions.Board, 90, TournamentClock.At(call.Now).ID - 1);
         });
@@ -62,8 +62,8 @@ public class CollectionTests
         }
     }
 
-    private static T Change<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static void Change(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static T Change<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void Change(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
     private static (int Money, int Tokens) Record() => Change(call => (call.Player.Money, call.Player.Tokens));
     private static (int Money, int Tokens) Wallet() => (Game.financeManager.money, Game.financeManager.tokens);
 }

@@ -12,7 +12,7 @@ public class ComingBackTests : InterfaceTest
     {
         var (game, presents) = (Game.instance, Game.instance.dailyLoginManager);
         Go(UIScreenType.HomeScreen);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         presents.TryCheckStatus(true);
         Assert.True(Until(() => presents.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));

@@ -57,17 +57,17 @@ public sealed class FirstStepsTests : IDisposable
         foreach (var step in Steps.Where(step => step.isCheckpoint).Prepend(null))
         {
             using var game = new StartedGame(_profile, new() { FirstSteps = true });
-            var stands = game.World.Until(IsGoingOn, 30 * 30);
+            var stands = game.World.RunUntil(IsGoingOn, 30 * 30);
             if (!stands || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
 
             // Prepares the next start: the following checkpoint, and the championship that belongs to it.
             var index = step == null ? 0 : Steps.IndexOf(step) + 1;
             if (Steps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", next.Id);
                 var free = Steps.IndexOf(next) > Steps.FindIndex(row => row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
-                call.Place.Championship = free ? call.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionship;
+                call.CareerProgress.Championship = free ? call.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionship;
             });
         }
         Assert.Empty(faults);
@@ -85,17 +85,17 @@ public sealed class FirstStepsTests : IDisposable
         const int levelled = 320200485, secondRace = 40;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
-            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", levelled);
-                call.Place.Championship = ChampionshipData.TutorialChampionship;
-                call.Questions.HadFirst = true;
+                call.CareerProgress.Championship = ChampionshipData.TutorialChampionship;
+                call.Dilemmas.HadFirst = true;
             });
         }
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
-        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRace }, 900), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRace }, 900), StartedGame.Screen);
     }
 
     /// <summary>The department was levelled up, then the game was closed: only the part is still to be built.</summary>
@@ -105,11 +105,11 @@ public sealed class FirstStepsTests : IDisposable
         const int toDoList = 48, firstPart = -111537291, workshop = 51, build = 53;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
-            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", toDoList);
-                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
                 call.Parts.PartBuilder[0].Level = 1;
                 call.Player.Statistics.Add("Races", 1);
                 call.Player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
@@ -118,7 +118,7 @@ public sealed class FirstStepsTests : IDisposable
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
         var shown = new List<int>();
-        game.World.Until(() =>
+        game.World.RunUntil(() =>
         {
             if (!Game.IsActive() || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step) return false;
             if (shown.LastOrDefault() != step.ID) shown.Add(step.ID);
@@ -131,13 +131,13 @@ public sealed class FirstStepsTests : IDisposable
         // A player who leaves the lesson with Escape can use the page like any other.
         foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
         {
-            game.World.Frames(30);
+            game.World.RunFrames(30);
             game.World.TapKey(Key.Escape);
-            Assert.True(game.World.Until(() => StartedGame.Screen == page && !UIManager.instance.isChangingScreen, 300), StartedGame.Screen);
+            Assert.True(game.World.RunUntil(() => StartedGame.Screen == page && !UIManager.instance.isChangingScreen, 300), StartedGame.Screen);
         }
-        game.World.Frames(120);
+        game.World.RunFrames(120);
         UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
-        game.World.Frames(120);
+        game.World.RunFrames(120);
         Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
     }
 
@@ -150,11 +150,11 @@ public sealed class FirstStepsTests : IDisposable
         const int toDoList = 48, build = 53;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
-            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", toDoList);
-                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
                 call.Player.Statistics.Add("Races", 1);
                 call.Player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
             });
@@ -162,21 +162,21 @@ public sealed class FirstStepsTests : IDisposable
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
         UpgradePartDepartmentDialogBox? dialog = null;
-        Assert.True(game.World.Until(() =>
+        Assert.True(game.World.RunUntil(() =>
         {
             if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
             return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
         }, 1_500), StartedGame.Screen);
-        game.World.Frames(30);
+        game.World.RunFrames(30);
         if (levels)
         {
             game.World.Click(dialog!.purchaseButton.button);
-            Assert.True(game.World.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.Screen);
-            game.World.Frames(90);
+            Assert.True(game.World.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.Screen);
+            game.World.RunFrames(90);
             game.World.TapKey(Key.Escape);
         }
         else game.World.TapKey(Key.Escape);
-        game.World.Frames(90);
+        game.World.RunFrames(90);
         Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: build });
     }
 
@@ -189,11 +189,11 @@ public sealed class FirstStepsTests : IDisposable
         const int firstPart = -111537291, workshop = 51, department = 52, build = 53, firstSigning = 49;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
-            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", behind);
-                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
                 call.Player.Statistics.Add("Races", races);
                 if (!done) return;
                 call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
@@ -202,9 +202,9 @@ public sealed class FirstStepsTests : IDisposable
         }
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
-        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPart or workshop or department or build or firstSigning)
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPart or workshop or department or build or firstSigning)
             && StartedGame.Screen == nameof(HomeScreen), 900), StartedGame.Screen);
-        game.World.Frames(90);
+        game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);
         Assert.Equal(!done, DriverContracts.IsFirstSigning);
     }
@@ -217,25 +217,25 @@ public sealed class FirstStepsTests : IDisposable
     {
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
-            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
                 call.Player.Set("CurrentTutorialStep", behind);
-                call.Place.Championship = ChampionshipData.TutorialChampionship;
+                call.CareerProgress.Championship = ChampionshipData.TutorialChampionship;
                 call.Driver(call.Deck.Drivers.First().ItemId).State.XP = 999;
             });
         }
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
-        Assert.True(game.World.Until(() => Step() is { isOn: true } step && step.ID == due, 900), $"the step {due} does not come");
-        Line.Break(seconds: 2);
+        Assert.True(game.World.RunUntil(() => Step() is { isOn: true } step && step.ID == due, 900), $"the step {due} does not come");
+        FaultyBackend.Break(seconds: 2);
         Press();
-        game.World.Frames(60 * 30);
+        game.World.RunFrames(60 * 30);
         Assert.NotEqual(true, Step()?.invalidNameContainer.ActiveSelf);
-        Line.Mend();
-        game.World.Frames(60);
+        FaultyBackend.Repair();
+        game.World.RunFrames(60);
         Press();
-        Assert.True(game.World.Until(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");
 
         static UITutorialStep? Step() => Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
 
@@ -243,9 +243,9 @@ public sealed class FirstStepsTests : IDisposable
         {
             if (Step() is not { } step) return;
             if (due == 43) step.teamName.Text = "Tunnel Racing";
-            game.World.Frames(45);
+            game.World.RunFrames(45);
             game.World.ClickAt(step.gotItButton.Node.Active ? step.gotItButton.Node : step.buttonMask.fakeButton.Node);
-            game.World.Frames(5);
+            game.World.RunFrames(5);
         }
     }
 }

@@ -16,7 +16,7 @@ public class GarageTests : InterfaceTest
     {
         Run.Account.Arrange(change);
         var read = false;
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
         {
             Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
             read = true;
@@ -88,10 +88,10 @@ public class GarageTests : InterfaceTest
         Go(UIScreenType.FixPartsScreen);
         var page = (FixPartsScreen)Manager.currentScreen!;
         Press(page.drivers[1].parts[0].performance.toggle);
-        Line.Break();
+        FaultyBackend.Break();
         Press(page.continueButton);
         Assert.True(Until(() => page.continueButton.Interactable));
-        Line.Mend();
+        FaultyBackend.Repair();
         Press(page.continueButton);
         Assert.True(Until(() => Manager.currentScreen is HomeScreen));
         Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
@@ -101,10 +101,10 @@ public class GarageTests : InterfaceTest
         var bench = (FitPartsScreen)Manager.currentScreen!;
         Press(bench.swapPartsButton);
         Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
-        Line.Break();
+        FaultyBackend.Break();
         Press(bench.fitButton);
         Assert.True(Until(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
-        Line.Mend();
+        FaultyBackend.Repair();
     }
 
     [Fact]
@@ -117,7 +117,7 @@ public class GarageTests : InterfaceTest
 
         // Nothing runs meanwhile; the backend finishes the work at the next login.
         Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
-        Come(call => Backend.Housekeeping.FinishWork(call));
+        Come(call => Backend.CareerUpkeep.FinishWork(call));
         Assert.True(Until(() => told.IsActive()));
         told.OnContinueButton();
         Come(_ => { });
@@ -130,7 +130,7 @@ public class GarageTests : InterfaceTest
     {
         Come(call =>
         {
-            call.Place.Series = 3;
+            call.CareerProgress.Series = 3;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(call.Materials.DevItems, 900);
         });
@@ -157,7 +157,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Engines_of_a_tier_that_was_just_reached_come_to_whoever_joins_it()
     {
-        Come(call => (call.Place.Series, call.Place.HasJoinedSeries) = (3, false));
+        Come(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
         Go(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
         var (reached, later) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
@@ -171,7 +171,7 @@ public class GarageTests : InterfaceTest
     {
         Come(call =>
         {
-            call.Place.Series = 6;
+            call.CareerProgress.Series = 6;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(call.Materials.DevItems, 900);
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
@@ -217,7 +217,7 @@ public class GarageTests : InterfaceTest
     {
         Come(call =>
         {
-            call.Place.Series = 6;
+            call.CareerProgress.Series = 6;
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
         });
         ReadCardsAnew();
@@ -262,7 +262,7 @@ public class GarageTests : InterfaceTest
     {
         Come(call =>
         {
-            call.Place.Series = 3;
+            call.CareerProgress.Series = 3;
             Array.Fill(call.Materials.DevItems, 900);
         });
         Go(UIScreenType.HomeScreen);
@@ -273,7 +273,7 @@ public class GarageTests : InterfaceTest
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Materials_are_taken_as_shown_and_once_and_one_short_is_refused(UIScreenType where)
     {
-        Come(call => (call.Place.Series, call.Place.Championship) = (3, 12));
+        Come(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
         Open(900);
         int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.ActiveSelf).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
         var shown = prices.Max();
@@ -383,7 +383,7 @@ public class GarageTests : InterfaceTest
     {
         Come(call =>
         {
-            call.Place.Series = 3;
+            call.CareerProgress.Series = 3;
             call.Parts.CarParts.Car1[0].reliability = 41;
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50);
         });
@@ -420,7 +420,7 @@ public class GarageTests : InterfaceTest
         {
             foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 0);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
-            Backend.Housekeeping.RefreshBonuses(call);
+            Backend.CareerUpkeep.RefreshBonuses(call);
         });
         Go(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
@@ -444,7 +444,7 @@ public class GarageTests : InterfaceTest
         clock.Hold(Calendar.DayStart(today + TournamentClock.TotalDays - today % TournamentClock.TotalDays).AddHours(3));
         Come(call =>
         {
-            (call.Place.Series, call.Place.Championship) = (6, 64);
+            (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
             call.Player[CurrencyType.Money] = 900_000;
             call.Player[CurrencyType.InstantResearchTokens] = 9;
             Array.Fill(call.Materials.DevItems, 9_000);

@@ -12,14 +12,14 @@ public class LadderTests
 
     /// <summary>Changes the stored account. The running game only learns of it when it starts again.</summary>
     private static void Arrange(Action<ServerCall> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     [Fact]
     public void Enough_points_lead_through_the_medal_into_the_next_championship_and_home()
     {
         using var run = new RaceRun();
         var championship = Place.currentChampionship!;
-        Arrange(call => call.Place.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
+        Arrange(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
         Place.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
         run.CareerRace();
         run.ToPodium();
@@ -59,7 +59,7 @@ public class LadderTests
     public void Whoever_arrives_at_the_top_joins_its_first_championship()
     {
         using var run = new RaceRun();
-        Arrange(call => Arrive(call.Place));
+        Arrange(call => Arrive(call.CareerProgress));
         Arrive(Place.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? only = null;
@@ -137,7 +137,7 @@ public class LadderTests
     public void The_rank_is_known_from_the_start_and_home_shows_the_way_to_the_next()
     {
         using var run = new RaceRun();
-        Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 65));
+        Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 65));
         Arrange(call => call.Player.Set("RankPoints", 1000));
         run.Restart();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
@@ -169,7 +169,7 @@ public class LadderTests
         using var run = new RaceRun(isSeasoned: true);
         Arrange(call =>
         {
-            (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries) = (6, 65, true);
+            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (6, 65, true);
             call.Player.Set("RankPoints", 1000);
             PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });
@@ -186,7 +186,7 @@ public class LadderTests
     public void A_championship_goes_on_behind_its_last_race_after_a_start(int driven, int next)
     {
         using var run = new RaceRun(isSeasoned: true);
-        Arrange(call => (call.Place.RaceIndex, call.Place.Results[Place.currentChampionship!.IDString]) = (driven, [0, 12, 0, 0]));
+        Arrange(call => (call.CareerProgress.RaceIndex, call.CareerProgress.Results[Place.currentChampionship!.IDString]) = (driven, [0, 12, 0, 0]));
         run.Restart();
         Assert.Equal(next, Game.instance.raceQueueManager.nextRaceIndex);
     }
@@ -195,7 +195,7 @@ public class LadderTests
     public void An_exhibition_race_pays_its_own_prizes_and_no_points()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (call.Place.Series, true));
+        Arrange(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (call.CareerProgress.Series, true));
         var points = Place.GetTotalChampionshipPoints(Place.currentChampionship!);
         run.CareerRace(GameModes.Exhibition);
         var money = Game.instance.financeManager.money;

@@ -67,7 +67,7 @@ public class NextStartTests
 
             var place = Game.player.playerChampionshipData;
             var championship = place.currentChampionship!;
-            Change(call => call.Place.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            Change(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
             place.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
             run.Rest();
             run.CareerRace();
@@ -124,7 +124,7 @@ public class NextStartTests
             }
 
             run.Rest();
-            Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+            Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
             run.CareerRace(GameModes.Event);
             run.ToPodium();
             run.PressOn(() => IsHome);
@@ -183,7 +183,7 @@ public class NextStartTests
 
     private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
 
-    private static void Change(Action<ServerCall> change) => Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void Change(Action<ServerCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] Passing =
@@ -212,7 +212,7 @@ public class NextStartTests
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
         Directory.CreateDirectory(RunOptions.CareerIn(copy));
-        CareerCopies.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
+        CareerBackups.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
 
         // Each game has its own thread.
         var differences = new List<string>();
@@ -221,8 +221,8 @@ public class NextStartTests
             try
             {
                 using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockAhead = ahead });
-                Assert.True(run.World.Until(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
-                run.World.Frames(60);
+                Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
+                run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));
             }
             catch (Exception error)

@@ -180,10 +180,10 @@ public class PaidActionTests : InterfaceTest
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         Seconds(5);
-        Line.Break(Line.Trouble.Late, 4);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
         ConfirmPrice();
         Assert.True(Until(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
-        Line.Mend();
+        FaultyBackend.Repair();
         Assert.True(Until(() => staff.engineer!.profileData.FullName() == chosen));
     }
 
@@ -196,12 +196,12 @@ public class PaidActionTests : InterfaceTest
         Assert.True(Until(() => staff.GetApplicant(0) != null));
         var (before, chosen) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
 
-        Line.Break(Line.Trouble.Late, 4);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         Seconds(1);
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
         Assert.True(Until(() => staff.GetApplicant(0)!.profileData.FullName() != chosen));
-        Line.Mend();
+        FaultyBackend.Repair();
         ConfirmPrice();
         Seconds(5);
         Assert.Equal((before, 90_000, 90_000), (staff.engineer?.profileData.FullName(), Stored(), Game.instance.financeManager.money));
@@ -214,8 +214,8 @@ public class PaidActionTests : InterfaceTest
         Go(UIScreenType.HQScreen);
         Seconds(1);
         var asked = 0;
-        Line.Current.Asked += _ => asked++;
-        Line.Break(Line.Trouble.Late, 4);
+        FaultyBackend.Current.Asked += _ => asked++;
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
         for (var i = 0; i < 3; i++)
         {
             Services.Current.Clock.Move(TimeSpan.FromSeconds(4));

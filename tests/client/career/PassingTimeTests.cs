@@ -48,7 +48,7 @@ public class PassingTimeTests : InterfaceTest
         var (titles, tournament) = (Game.instance.titleDataManager, Game.instance.tournamentManager);
         Time.Move(tournament.TimeTillNextTick - TimeSpan.FromSeconds(5));
         var isTold = false;
-        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.DAILY_REWARD_INDEX]), reply =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.DAILY_REWARD_INDEX]), reply =>
         {
             titles.LoadTitleData(reply.Data);
             isTold = true;
@@ -76,12 +76,12 @@ public class PassingTimeTests : InterfaceTest
         Go(UIScreenType.MastersStoreScreen);
         var card = ((MastersStoreScreen)Manager.currentScreen!).shortStore.cosmetics[0];
         Assert.False(card.refreshingObject.Active);
-        Line.Break(Line.Trouble.Late, seconds: 5);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, seconds: 5);
         Time.Move(tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow + TimeSpan.FromSeconds(1));
         tournament.Update();
         Manager.RefreshCurrentPage();
         Assert.True(card.refreshingObject.Active);
-        Line.Mend();
+        FaultyBackend.Repair();
     }
 
     [Fact]
@@ -90,7 +90,7 @@ public class PassingTimeTests : InterfaceTest
         var bans = Game.instance.gmaManager;
         Time.Move(bans.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
         Go(UIScreenType.GMAOverviewScreen);
-        var (shares, even) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.With(Texts.Percent, 50));
+        var (shares, even) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
         Assert.True(Until(() => shares[0].Text != even));
 
         Time.Move(TimeSpan.FromHours(2));
@@ -150,7 +150,7 @@ public class PassingTimeTests : InterfaceTest
     public void A_new_week_brings_another_own_engine_wherever_somebody_looks_at_it(UIScreenType type)
     {
         var engines = Game.instance.customEngineManager;
-        Run.Account.Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 64));
+        Run.Account.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(Until(() => engines.customEngine != null));
         Go(type);
@@ -164,7 +164,7 @@ public class PassingTimeTests : InterfaceTest
     public void A_finished_research_is_told_again_when_a_race_has_closed_its_news()
     {
         var engines = Game.instance.customEngineManager;
-        Run.Account.Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 64));
+        Run.Account.Arrange(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(Until(() => engines.customEngine != null));
         Go(UIScreenType.PowertrainDevelopmentScreen);
@@ -230,7 +230,7 @@ public class PassingTimeTests : InterfaceTest
         Run.Open(nameof(LobbyScreen));
         Game.instance.raceQueueManager.RemoveFromQueue(false);
         if (isRace) ((LobbyScreen)Manager.currentScreen!).OnRaceStart();
-        else GenericConfirmationDialogBox.Tell(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
+        else GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // Paying for the next race has given the fee back already.
@@ -394,7 +394,7 @@ public class PassingTimeTests : InterfaceTest
     public void Terms_that_were_composed_outlast_a_late_answer_and_an_offer_that_got_lost()
     {
         var driver = Game.instance.player.team.driver1!;
-        Line.Break(Line.Trouble.Late, 3);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 3);
         ContractNegotiationScreen.OpenWithDriver(driver);
         var talks = At<ContractNegotiationScreen>();
         Assert.Equal(0, driver.dealPoint);
@@ -402,11 +402,11 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => driver.dealPoint > 0));
         Assert.Equal(composed, talks.costSelection.index);
 
-        Line.Break();
+        FaultyBackend.Break();
         talks.OnContinueButton();
         Assert.True(Until(() => !Dialogs.GetDialog<ContractNegotiationDialogBox>()!.IsActive()));
         Assert.Equal(composed, talks.costSelection.index);
-        Line.Mend();
+        FaultyBackend.Repair();
 
         // Patience that the driver has lost is shown at once.
         driver.state.Patience--;

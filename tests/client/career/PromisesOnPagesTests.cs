@@ -20,7 +20,7 @@ public class PromisesOnPagesTests : InterfaceTest
         {
             SponsorFunctions.Open(call.Sponsor, 1);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
-            Housekeeping.RefreshBonuses(call);
+            CareerUpkeep.RefreshBonuses(call);
             Game.instance.userDataManager.SetSponsorData(call.Sponsor);
             Game.instance.headquarters.Setup(call.Headquarters);
         });
@@ -49,8 +49,8 @@ public class PromisesOnPagesTests : InterfaceTest
         foreach (var node in Page<HQProjectsScreen>().tree.nodes)
         {
             node.toggle.On = true;
-            Run.World.Frames(2);
-            Assert.Empty(Truths.Misnamed());
+            Run.World.RunFrames(2);
+            Assert.Empty(Invariants.Misnamed());
         }
     }
 
@@ -113,7 +113,7 @@ public class PromisesOnPagesTests : InterfaceTest
         Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { home.cars.car1Perf.value.Text, home.cars.car2Perf.value.Text });
         Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { home.strategies.driver1.Name, home.strategies.driver2.Name });
         var factory = Game.instance.headquarters;
-        Assert.Equal(Localisation.With(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
+        Assert.Equal(Localisation.Format(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
     }
 
     [Fact]
@@ -121,7 +121,7 @@ public class PromisesOnPagesTests : InterfaceTest
     {
         Go(UIScreenType.SeriesSelectScreen);
         var tiers = Page<SeriesSelectScreen>().series;
-        Assert.Equal(tiers.Select((_, i) => (Localisation.With(Texts.Tier, i + 1), $"{i + 1:00}")), tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
+        Assert.Equal(tiers.Select((_, i) => (Localisation.Format(Texts.Tier, i + 1), $"{i + 1:00}")), tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
         var classes = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
         Assert.NotEmpty(classes);
         Assert.All(classes, column =>
@@ -132,7 +132,7 @@ public class PromisesOnPagesTests : InterfaceTest
         });
         var own = Game.instance.player.playerChampionshipData;
         var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons).Single(button => button.inProgressState.Active).openChampionship;
-        Assert.Equal(Localisation.With(Texts.PointsToPromotion, own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
+        Assert.Equal(Localisation.Format(Texts.PointsToPromotion, own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
     }
 
     [Fact]
@@ -148,7 +148,7 @@ public class PromisesOnPagesTests : InterfaceTest
             var (now, next) = (Built(level), Built(level + 1));
             workshop.Setup(type);
             Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (workshop.performanceDelta.Text, workshop.reliabilityDelta.Text));
-            Assert.Equal(Localisation.With(Texts.Level, rivals + 1), workshop.championshipAverageLevel.Node.Below<Engine.Label>()[0].Text);
+            Assert.Equal(Localisation.Format(Texts.Level, rivals + 1), workshop.championshipAverageLevel.Node.Below<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
                 parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
@@ -210,7 +210,7 @@ public class PromisesOnPagesTests : InterfaceTest
     {
         Go(UIScreenType.CalendarScreen);
         var races = Page<CalendarScreen>().races.Where(race => race.Node.ActiveSelf).ToList();
-        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.With(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.Text)));
+        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.Text)));
     }
 
     [Fact]
@@ -236,7 +236,7 @@ public class PromisesOnPagesTests : InterfaceTest
             DriverDetailsScreen.OpenWithDriver(driver);
             Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
             var shown = Page<DriverDetailsScreen>().driver.permanentTrait;
-            Assert.Equal((Localisation.With(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shown.levelText.Text, shown.upgradeChanceObject.ActiveSelf));
+            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shown.levelText.Text, shown.upgradeChanceObject.ActiveSelf));
             if (shown.upgradeChanceObject.ActiveSelf)
                 Assert.Equal($"{DriverRules.GetTraitChance(Game.instance.titleDataManager.career, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shown.upgradeChance.Text);
         }

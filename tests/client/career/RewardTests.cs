@@ -23,7 +23,7 @@ public class RewardTests : InterfaceTest
         ];
         var tokens = game.financeManager.tokens;
 
-        var payout = Payout.Take(granted, TallyhornManager.VCEarningEvent.FreeRewards);
+        var payout = Payout.Apply(granted, TallyhornManager.VCEarningEvent.FreeRewards);
 
         Assert.Equal((250, tokens, 11), (game.financeManager.money, game.financeManager.tokens, user.GetAmountOfDevelopmentItem(4)));
         Assert.Single(user.vehicleOwnership.liveries, livery);
@@ -45,7 +45,7 @@ public class RewardTests : InterfaceTest
     {
         Go(UIScreenType.HomeScreen);
         var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
-        yours.Show(Payout.Take(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
+        yours.Show(Payout.Apply(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
 
         yours.OnContinueButton();
 
@@ -64,7 +64,7 @@ public class RewardTests : InterfaceTest
         Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedEventID
             = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedLeaderboardVersion = held.id);
         var read = false;
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayedKey]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayedKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
             read = true;

@@ -83,7 +83,7 @@ public class ShopPageTests : InterfaceTest
         Go(UIScreenType.StoreScreen);
         var livery = StoreShelves.LiveriesOfDay()[^1];
         // The player has won this livery already, but doesn't use it.
-        Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
+        Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
         Assert.True(Until(() => Manager.currentScreen == page));
         Seconds(1);
@@ -123,7 +123,7 @@ public class ShopPageTests : InterfaceTest
 
         // Another livery that the player gets there is tried on, too, whichever one he uses.
         var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
-        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         Seconds(1);
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
         Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
@@ -161,11 +161,11 @@ public class ShopPageTests : InterfaceTest
     {
         Go(UIScreenType.StoreScreen);
         Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
-        Line.Break();
+        FaultyBackend.Break();
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         Seconds(1);
         Assert.Empty(StoreShelves.Available(GameEnums.StoreSections.HomeScreen));
-        Line.Mend();
+        FaultyBackend.Repair();
     }
 
     [Fact]
@@ -230,7 +230,7 @@ public class ShopPageTests : InterfaceTest
         var deal = new StoreScreenPromotionDeal(Store.GetStoreItem("promotion_3")!);
         Assert.Equal("2.6M", GameUtility.Money(2600));
         Assert.Contains("2.6M", deal.Text);
-        Assert.Contains("2.6M", deal.Price!.what);
+        Assert.Contains("2.6M", deal.Price!.itemName);
     }
 
     [Fact]

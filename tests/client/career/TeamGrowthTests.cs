@@ -26,7 +26,7 @@ public class TeamGrowthTests : InterfaceTest
     {
         Run.Account.Arrange(call =>
         {
-            call.Place.Series = 3;
+            call.CareerProgress.Series = 3;
             Array.Fill(call.Materials.DevItems, 900);
         });
         var (driver, engine, parts) = (Team.driver1!, Team.GetCar(0).engine!, Game.instance.partsManager);
@@ -121,14 +121,14 @@ public class TeamGrowthTests : InterfaceTest
         Go(UIScreenType.MyTeamScreen);
         var (page, renewal) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
         page.renewButton.Clicked.Raise();
-        Assert.Equal(Localisation.With(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
+        Assert.Equal(Localisation.Format(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
 
         renewal.driverEntries[1].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
         Assert.True(renewal.driverEntries[1].loadingContainer.Active);
         Assert.True(Until(() => renewal.driverEntries[1].IsRenewed));
         Assert.False(renewal.driverEntries[1].loadingContainer.Active);
-        Assert.Equal(Localisation.With(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
+        Assert.Equal(Localisation.Format(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
 
         // The team's page is also up to date if the player closes the dialog before it closes by itself.
         renewal.OnBackButton();
@@ -164,7 +164,7 @@ public class TeamGrowthTests : InterfaceTest
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
         var (renewal, drivers) = (Dialogs.GetDialog<RenewContractDialogBox>()!, Dialogs.GetDialog<MyDriversDialogBox>()!);
         drivers.ShowDriversOutOfContract();
-        var reason = Localisation.With(Texts.TalksAgainInRaces, 3);
+        var reason = Localisation.Format(Texts.TalksAgainInRaces, 3);
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
         drivers.Hide();
         Go(UIScreenType.MyTeamScreen);
@@ -174,7 +174,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);
         Assert.All(renewal.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
         Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
-        Assert.Equal(Localisation.With(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
+        Assert.Equal(Localisation.Format(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
         renewal.driverEntries[0].swapButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
         renewal.Show();
@@ -258,7 +258,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(page.osaList.scrollView.Offset.Y > 0);
         Run.World.MovePointer(300, 400);
         Seconds(.1f);
-        Assert.Equal(page.osaList.Rows.Values.Single(row => row.toggle.Look.Hovered).lastName.Text, page.detail.head.lastName.Text);
+        Assert.Equal(page.osaList.Rows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text, page.detail.head.lastName.Text);
     }
 
     [Fact]

@@ -116,11 +116,11 @@ public class WhatPagesSayTests : InterfaceTest
     [Fact]
     public void What_ends_in_an_outage_is_asked_for_once_it_is_over()
     {
-        Line.Break();
+        FaultyBackend.Break();
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.DoesNotContain(Lines, Asks);
-        Line.Mend();
+        FaultyBackend.Repair();
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.Contains(Lines, Asks);
 
@@ -159,11 +159,11 @@ public class WhatPagesSayTests : InterfaceTest
         Seconds(60);
         var (boards, fetched) = (Game.instance.leaderboards, 0);
         boards.Updated += () => fetched++;
-        Line.Break();
+        FaultyBackend.Break();
         Go(UIScreenType.LeaderboardScreen);
         Seconds(1);
         var before = fetched;
-        Line.Mend();
+        FaultyBackend.Repair();
         Assert.True(Until(() => fetched > before));
     }
 
@@ -173,14 +173,14 @@ public class WhatPagesSayTests : InterfaceTest
     {
         Seconds(60);
         var lost = new HashSet<object>();
-        Line.Current.Asked += request => Line.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && lost.Add(request) ? Line.Trouble.Silent : Line.Trouble.None, seconds: .1f);
+        FaultyBackend.Current.Asked += request => FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && lost.Add(request) ? FaultyBackend.Trouble.Silent : FaultyBackend.Trouble.None, seconds: .1f);
         var there = new List<bool>();
         Game.instance.eventManager.TryRefreshLeaderboardsAsync(there.Add, true);
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(there.Add);
         Game.instance.leaderboards.GetLeaderboardsAsync(there.Add, force: true);
         Assert.True(Until(() => there.Count == 3));
         Assert.DoesNotContain(false, there);
-        Line.Mend();
+        FaultyBackend.Repair();
     }
 
     [Fact]
@@ -204,7 +204,7 @@ public class WhatPagesSayTests : InterfaceTest
     {
         Seconds(60);
         var (boards, tournament) = (Game.instance.leaderboards, Game.instance.tournamentLeaderboards);
-        Line.Break(Line.Trouble.Late, seconds: 2);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, seconds: 2);
         boards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
         LeaderboardPanel.Rows = _ => boards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
@@ -277,7 +277,7 @@ public class WhatPagesSayTests : InterfaceTest
         pass.playerData!.totalValue = 999;
         Assert.True(pass.IsComplete);
         Go(UIScreenType.SeasonPassScreen);
-        Assert.Equal(Localisation.With(Texts.Level, pass.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
+        Assert.Equal(Localisation.Format(Texts.Level, pass.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
     }
 
     [Fact]
@@ -297,7 +297,7 @@ public class WhatPagesSayTests : InterfaceTest
     public void Points_that_are_won_are_counted_and_those_that_are_lost_told_at_once(int points, int steps)
     {
         var seen = new List<int>();
-        for (var count = PostRaceRewardsScreen.CountUp(points, false, seen.Add); count.MoveNext();) Run.World.Frames(1);
+        for (var count = PostRaceRewardsScreen.CountUp(points, false, seen.Add); count.MoveNext();) Run.World.RunFrames(1);
         Assert.Equal(points, seen[^1]);
         Assert.Equal(steps, seen.Distinct().Count());
         Assert.Equal(seen.OrderBy(Math.Abs), seen);
@@ -354,7 +354,7 @@ public class WhatPagesSayTests : InterfaceTest
         foreach (var laps in (int[][])[[5, 5, 1, 1], [3, 3, 3, 2, 1], [1, 1]])
         {
             row.strategy.Setup([.. laps.Select((count, i) => new SessionStints.SessionStintData { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })], Theme.Bone);
-            Run.World.Frames(5);
+            Run.World.RunFrames(5);
             var shown = row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false);
             Assert.Equal(laps, shown.Select(stint => int.Parse(stint.laps.Text)));
             Assert.All(shown, stint => Assert.True(stint.laps.Node.Rect.Width > 0 && !stint.laps.Truncated));

@@ -26,7 +26,7 @@ public class ColourTests : TestRun
     public void A_label_in_view_follows_the_language_until_the_game_writes_into_it()
     {
         var screen = new Node("Screen");
-        Label Said(string name) { var label = new Node(name, screen).Add<Label>(); label.Say(Texts.Cancel); return label; }
+        Label Said(string name) { var label = new Node(name, screen).Add<Label>(); label.SetLocalisedText(Texts.Cancel); return label; }
         var (seen, written, hidden) = (Said("Seen"), Said("Written"), Said("Hidden"));
         written.Text = "Box now";
         hidden.Node.SetActive(false);

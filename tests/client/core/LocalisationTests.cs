@@ -74,9 +74,9 @@ public class LocalisationTests : TestRun
     [Fact]
     public void A_text_speaks_of_what_it_is_given_and_of_nothing_else()
     {
-        Assert.Equal("Your team will race as Corvane from now on.", Localisation.With(Texts.ChangeNameInfo, "Corvane"));
+        Assert.Equal("Your team will race as Corvane from now on.", Localisation.Format(Texts.ChangeNameInfo, "Corvane"));
         Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
-        Assert.Equal("Lap 18/25", Localisation.With(Texts.LapOfLaps, 18, 25));
+        Assert.Equal("Lap 18/25", Localisation.Format(Texts.LapOfLaps, 18, 25));
 
         // The part's name is a text of its own.
         var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
@@ -84,8 +84,8 @@ public class LocalisationTests : TestRun
 
         // A label translates its text when the language changes, with its own values, whatever other texts were shown since.
         var (label, place) = (NewLabel(), NewLabel());
-        label.Say(Texts.PartToLevel, part);
-        place.Say(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
+        label.SetLocalisedText(Texts.PartToLevel, part);
+        place.SetLocalisedText(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
         Assert.Equal("Bremsen: Stufe 5 | 3. oder besser", $"{label.Text} | {place.Text}");
     }
@@ -102,7 +102,7 @@ public class LocalisationTests : TestRun
 
         // When the language changes, a label still knows of whom its text speaks.
         var label = NewLabel();
-        label.Say(Texts.Eliminated, driver);
+        label.SetLocalisedText(Texts.Eliminated, driver);
         Localisation.SetCurrentLanguage(DeviceLanguage.English, load: true);
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         Assert.Equal(expected, label.Text);
@@ -119,10 +119,10 @@ public class LocalisationTests : TestRun
     public void A_grade_agrees_with_what_it_is_said_of()
     {
         var label = NewLabel();
-        label.Say(Texts.High, Texts.ModePower);
+        label.SetLocalisedText(Texts.High, Texts.ModePower);
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         Assert.Equal("Élevée", label.Text);
-        label.Say(Texts.High, Texts.Fuel);
+        label.SetLocalisedText(Texts.High, Texts.Fuel);
         Assert.Equal("Élevé", label.Text);
         Assert.Equal("Élevé", Localisation.Localise(Texts.High));
         Localisation.SetCurrentLanguage(DeviceLanguage.Russian, load: true);
@@ -135,8 +135,8 @@ public class LocalisationTests : TestRun
     public void French_names_are_joined_to_the_word_before(string name, string faster, string week)
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
-        Assert.Equal(faster, Localisation.With(Texts.NowAheadOf, name));
-        Assert.Equal(week, Localisation.With(Texts.NewsWinner, name));
+        Assert.Equal(faster, Localisation.Format(Texts.NowAheadOf, name));
+        Assert.Equal(week, Localisation.Format(Texts.NewsWinner, name));
     }
 
     [Fact]

@@ -91,7 +91,7 @@ public class WidgetTests : TestRun
         GameUtility.SnapScrollRectTo(row, view, GameUtility.AnchorType.Y, GameUtility.AnchorLocation.Top);
         Assert.Equal(0, view.Elasticity);
         Assert.Equal(37 * 50, view.Offset.Y, 0.5f);
-        World.Frames(2);
+        World.RunFrames(2);
         Assert.Equal(0.1f, view.Elasticity);
         Assert.Equal(37 * 50, view.Offset.Y, 0.5f);
     }
@@ -110,12 +110,12 @@ public class WidgetTests : TestRun
         World.Frame();
 
         stages.GoToNextStage();
-        World.Frames(10);
+        World.RunFrames(10);
         Assert.True(view.Offset.Y > 0);
         screen.SetActive(false);
-        World.Frames(2);
+        World.RunFrames(2);
         screen.SetActive(true);
-        World.Frames(40);
+        World.RunFrames(40);
         Assert.Equal((0, .1f), (view.Offset.Y, view.Elasticity));
     }
 

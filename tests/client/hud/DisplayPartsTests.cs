@@ -103,14 +103,14 @@ public sealed class DisplayPartsTests : InterfaceTest
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
         var panel = console.pitWidget;
         console.driverActions.pitStrategyButton.Click();
-        Run.World.Frames(5);
+        Run.World.RunFrames(5);
         Assert.Equal((true, false, null), (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable, panel.tyreWidget.chosen));
         Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre), tyre => tyre.isRecommendedObject.ActiveSelf);
 
         foreach (var tyre in panel.tyreWidget.tyreWidgets)
         {
             tyre.toggle.Click();
-            Run.World.Frames(2);
+            Run.World.RunFrames(2);
             Assert.Equal((tyre.compound, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
         }
     }
@@ -121,7 +121,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
         console.driverActions.pitStrategyButton.Click();
-        Run.World.Frames(5);
+        Run.World.RunFrames(5);
         var card = console.pitWidget.tyreWidget.tyreWidgets[0];
         console.pitWidget.tyreWidget.Enabled = false;    // otherwise it would hide verdicts that aren't true
         foreach (var language in Localisation.supportedLanguages)
@@ -129,7 +129,7 @@ public sealed class DisplayPartsTests : InterfaceTest
             {
                 Localisation.SetCurrentLanguage(language, load: true);
                 verdict.SetActive(true);
-                Run.World.Frames(2);
+                Run.World.RunFrames(2);
                 var label = verdict.Get<Engine.Label>()!;
                 Assert.False(label.Truncated || label.BreaksWords, label.Text);
             }
@@ -156,12 +156,12 @@ public sealed class DisplayPartsTests : InterfaceTest
         var (first, second) = (console.radioMessages[0], console.radioMessages[1]);
         first.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         second.SetupNewMessage(console.vehicle!, "Save fuel.", Texts.Tyres);
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         Assert.False(first.messageContainer.Active || second.messageContainer.Active);
         Run.World.Click(first.openButton.Node);
-        Run.World.Frames(5);
+        Run.World.RunFrames(5);
         Run.World.Click(second.openButton.Node);
-        Run.World.Frames(5);
+        Run.World.RunFrames(5);
         Assert.Equal((false, true), (first.Node.ActiveSelf, second.messageContainer.Active));
         Assert.True(console.vehicle!.IsFollowed);
 
@@ -184,11 +184,11 @@ public sealed class DisplayPartsTests : InterfaceTest
         foreach (var console in consoles)
         {
             console.radioMessages[0].SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres, true);
-            Run.World.Frames(2);
+            Run.World.RunFrames(2);
         }
         Assert.Equal([(true, false), (true, true)], States());
         Run.World.TapKey(Engine.Key.Escape);
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         Assert.Equal([(false, false), (false, false)], States());
     }
 
@@ -199,21 +199,21 @@ public sealed class DisplayPartsTests : InterfaceTest
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
         var message = console.radioMessages[0];
         message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
-        Run.World.Frames(9 * 30);
+        Run.World.RunFrames(9 * 30);
         Assert.True(message.Node.ActiveSelf);
         // A later message replaces the text, but doesn't get any more time.
         message.SetupNewMessage(console.vehicle!, "The tyres are gone.", Texts.Tyres, wantsAnswer: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
-        Run.World.Frames(2 * 30);
+        Run.World.RunFrames(2 * 30);
         Assert.False(message.Node.ActiveSelf);
 
         message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         Run.World.Click(message.openButton.Node);
-        Run.World.Frames(12 * 30);
+        Run.World.RunFrames(12 * 30);
         Assert.True(message.messageContainer.Active);
         console.engineButton.Click();
-        Run.World.Frames(5 * 30);
+        Run.World.RunFrames(5 * 30);
         Assert.False(message.Node.ActiveSelf);
         Assert.True(console.strategyRollover.IsOpen());
     }
@@ -223,11 +223,11 @@ public sealed class DisplayPartsTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var display = (SessionHUD)Manager.currentScreen!;
-        Run.World.Frames(40);
+        Run.World.RunFrames(40);
         Assert.False(display.newWeatherWidget.Node.ActiveSelf);
 
         RaceDisplay.Race!.PlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
-        Assert.True(Run.World.Until(() => display.newWeatherWidget.driverWarnings[0].Active, 2500));
+        Assert.True(Run.World.RunUntil(() => display.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
 
     [Fact]
@@ -257,16 +257,16 @@ public sealed class DisplayPartsTests : InterfaceTest
         var display = (SessionHUD)Manager.currentScreen!;
         var notices = display.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         // The notice about the sponsor's target comes first, once the places haven't changed for a while.
-        Assert.True(Run.World.Until(() => Find<UISessionTargetWidget>().Node.ActiveSelf, 900));
-        Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
+        Assert.True(Run.World.RunUntil(() => Find<UISessionTargetWidget>().Node.ActiveSelf, 900));
+        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         var laps = Find<UISessionRemainingLapsWidget>();
         Find<UISessionFastestLapWidget>().OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
         Find<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceDisplay.Race!.Standings[0]);
         display.sessionWinnerWidget.SetActive(true);
         laps.Show();
-        Run.World.Frames(30);
+        Run.World.RunFrames(30);
         Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.ActiveSelf), laps.Node.ActiveSelf, laps.isWaiting));
-        Run.World.Frames(2 * 30);
+        Run.World.RunFrames(2 * 30);
         Assert.True(laps.Node.ActiveSelf);
 
         T Find<T>() => notices.OfType<T>().Single();
@@ -279,17 +279,17 @@ public sealed class DisplayPartsTests : InterfaceTest
         var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         var (above, below) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
         // The notice about the sponsor's target comes once the places haven't changed for a while. It would push both others.
-        Assert.True(Run.World.Until(() => notices.OfType<UISessionTargetWidget>().Single().Node.ActiveSelf, 900));
-        Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
+        Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.ActiveSelf, 900));
+        Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         above.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
         below.Show();
-        Run.World.Frames(60);
+        Run.World.RunFrames(60);
         Assert.True(above.Node.ActiveSelf && below.Node.ActiveSelf);
         var places = new List<float>();
         while (below.Node.ActiveSelf)
         {
             places.Add(below.Node.Rect.ScreenPosition.Y);
-            Run.World.Frames(1);
+            Run.World.RunFrames(1);
         }
         var steps = places.Zip(places.Skip(1), (from, to) => MathF.Abs(to - from)).ToArray();
         Assert.True(steps.Sum() is > 30 and < 60 && steps.Max() < 15, $"It goes {steps.Sum()}, up to {steps.Max()} in a frame.");

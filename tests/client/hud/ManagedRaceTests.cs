@@ -51,7 +51,7 @@ public sealed class ManagedRaceTests
             foreach (var label in Display.Node.Below<Label>(alsoInactive: false))
                 if (seen.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.Lap);
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
-            foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
+            foreach (var car in RaceRun.View.PlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.Stops);
 
             // Only a car that is far behind counts as lapped, even while the leader crosses the line in the pit lane.
             Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOut || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
@@ -96,7 +96,7 @@ public sealed class ManagedRaceTests
             Toggle[] pages = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             pages[frames++ / 300 % pages.Length].On = true;
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
-            run.Hold([.. Truths.Displays(Display, RaceRun.View, RaceRun.Truth), .. Truths.Cars(RaceRun.View, RaceRun.Truth)]);
+            run.Hold([.. Invariants.Displays(Display, RaceRun.View, RaceRun.Truth), .. Invariants.Cars(RaceRun.View, RaceRun.Truth)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, heard);
     }
@@ -140,9 +140,9 @@ public sealed class ManagedRaceTests
             call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
             Assert.Equal((true, UICharacterPortraitBody.PlayersColours()!.Value.Primary), (call.head.Look.Staff, call.head.Look.Primary));
             Display.MenuOptionsButton.Click();
-            var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
+            var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition);
             for (var i = 0; i < 20 * 30; i++) run.Frame();
-            Assert.Equal((lap, place, true), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place, call.isShown));
+            Assert.Equal((lap, place, true), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].WorldPosition, call.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();
@@ -159,16 +159,16 @@ public sealed class ManagedRaceTests
         StandStill(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
         run.PressOn(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
         run.Until(() => RaceRun.View.Progress > 0);
-        StandStill(() => RaceRun.View.Cars[0].Place);
+        StandStill(() => RaceRun.View.Cars[0].WorldPosition);
 
         void StandStill<T>(Func<T> there)
         {
-            Line.Break();
+            FaultyBackend.Break();
             run.Frame();
             var before = there();
             for (var i = 0; i < 20 * 30; i++) run.Frame();
             Assert.Equal(before, there());
-            Line.Mend();
+            FaultyBackend.Repair();
             run.Until(() => !there()!.Equals(before) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
         }
     }
@@ -240,18 +240,18 @@ public sealed class ManagedRaceTests
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {
             // The last moment for a call is between these two distances, a little before the pit entry.
-            var metres = car.CarOfTeam == 0 ? 60 : 25;
+            var metres = car.TeamCarIndex == 0 ? 60 : 25;
             run.Until(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
             var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
-            var console = Display.sessionDriverWidgets[car.CarOfTeam];
+            var console = Display.sessionDriverWidgets[car.TeamCarIndex];
             console.pitWidget.Show(car);
             console.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
             run.Frame();
             console.pitWidget.confirmPitButton.Click();
             run.Frame();
-            Assert.Equal(car.CarOfTeam == 1, console.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
+            Assert.Equal(car.TeamCarIndex == 1, console.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
             run.Until(() => car.IsInPitLane || car.Lap > lap);
-            Assert.Equal((car.CarOfTeam == 1, car.CarOfTeam == 0), (isTooLate, car.IsInPitLane));
+            Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLate, car.IsInPitLane));
         }
     }
 
@@ -288,13 +288,13 @@ public sealed class ManagedRaceTests
         var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
-        panel.confirmPitButton.Look.Force(hover: true);
+        panel.confirmPitButton.VisualState.Force(hover: true);
         run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
         run.Frame();
         Assert.Equal((null, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
 
         // Once the pointer has left the button, the panel shows the new advice.
-        panel.confirmPitButton.Look.Force();
+        panel.confirmPitButton.VisualState.Force();
         run.Frame();
         run.Frame();
         Assert.Equal(RaceRun.View.PitWall.Advise(car).Tyres, panel.tyreWidget.chosen);
@@ -311,8 +311,8 @@ public sealed class ManagedRaceTests
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
         {
-            Game.instance.partsManager.carParts.GetPart(car.CarOfTeam, Career.PartType.Brakes)!.reliability += 4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.CarOfTeam));
-            Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized = team.GetStat(Career.CarStat.Reliability, car.CarOfTeam) / 100f;
+            Game.instance.partsManager.carParts.GetPart(car.TeamCarIndex, Career.PartType.Brakes)!.reliability += 4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex));
+            Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized = team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex) / 100f;
             panel.Show(car);
             if (panel.carCondition.repairToggle.Interactable) offered.Add(reliability);
         }
@@ -327,7 +327,7 @@ public sealed class ManagedRaceTests
         var said = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
         run.Until(() => RaceRun.Session.isSessionActive);
-        var car = RaceRun.View.PlayersCars().First(own => own.CarOfTeam == 0);
+        var car = RaceRun.View.PlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceRun.View.PitWall.Advise(car).IsDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
@@ -362,12 +362,12 @@ public sealed class ManagedRaceTests
                 if (car is { IsOut: false, HasFinished: false } && car.Lap + (car.Orders!.HasPassedPits ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
                     late++;
-                    Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
+                    Assert.False(display.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // Nor can it come in once the winner has finished.
-                if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
+                if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(display.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
-                var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
+                var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
                 Assert.Equal(advice.CanWait ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.ActiveSelf)?.compound);
                 Assert.Equal(advice.CanWait, panel.currentTyre.isRecommendedObject.ActiveSelf);
@@ -377,8 +377,8 @@ public sealed class ManagedRaceTests
                 if (advice.CanWait) waits++;
 
                 // The first car does as it is told, the other one stays out.
-                if (car.CarOfTeam == 0 && advice.IsDue) car.Orders!.Pit(advice.Tyres, false, null);
-                if (!display.newWeatherWidget.driverWarnings[car.CarOfTeam].ActiveSelf) continue;
+                if (car.TeamCarIndex == 0 && advice.IsDue) car.Orders!.Pit(advice.Tyres, false, null);
+                if (!display.newWeatherWidget.driverWarnings[car.TeamCarIndex].ActiveSelf) continue;
                 warned++;
                 Assert.True(advice.Wins > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
@@ -396,7 +396,7 @@ public sealed class ManagedRaceTests
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.Until(() => called.Count > 0);
         var car = RaceRun.View.PlayersCars().ElementAt(called[0]);
-        run.Until(() => called.Count(id => id == car.CarOfTeam) > 1);
+        run.Until(() => called.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { Stops: 0, TyreCondition: > 0 });
     }
 
@@ -464,7 +464,7 @@ public sealed class ManagedRaceTests
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.Frame();
-        Assert.Equal([cars.MaxBy(car => car.Position)!.CarOfTeam], said);
+        Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], said);
     }
 
     [Fact]

@@ -14,10 +14,10 @@ public sealed class RaceDisplayTests : InterfaceTest
         var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
         for (var moment = 0; moment < 10; moment++)
         {
-            Run.World.Frames(36);
+            Run.World.RunFrames(36);
             // In each frame, the board is drawn before the race moves on.
             var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, car.IsPlayers, car.Position)).ToArray();
-            Run.World.Frames(1);
+            Run.World.RunFrames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(standings.Where(car => car.IsPlayers).Select(car => car.Position),
                 board.driverEntry.Select((row, i) => row.highlightedBacking.Highlighted ? i + 1 : 0).Where(place => place > 0));
@@ -44,9 +44,9 @@ public sealed class RaceDisplayTests : InterfaceTest
         console.styleButton.Click();
         console.strategyRollover.strategyButtons[(int)DrivingStyle.Attack].Click();
         console.driverActions.OnPitButton();
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         var place = console.pitWidget.Node.Rect.PlaceInParent;
-        Run.World.Frames(90);
+        Run.World.RunFrames(90);
         Assert.Equal((place, true), (console.pitWidget.Node.Rect.PlaceInParent, console.pitWidget.IsOpen));
     }
 
@@ -74,15 +74,15 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             race = new(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new FieldOfTeams(), seed++);
             while (race.Session.lap < 2) race.RunFrame();
-            RaceDisplay.Shown = new SimulatedRaceView(race);
+            RaceDisplay.StandaloneRace = new SimulatedRaceView(race);
             console.OnEnter();
         }
         // The leader finishes his first lap together with the race, so this needs a race in which the car doesn't lead.
         while (console.vehicle!.Position == 1);
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         Assert.Equal((0, false), (console.vehicle!.Lap, console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));
         while (console.vehicle.Lap == 0) race.RunFrame();
-        Run.World.Frames(2);
+        Run.World.RunFrames(2);
         Assert.True(console.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable);
     }
 

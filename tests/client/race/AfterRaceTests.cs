@@ -99,14 +99,14 @@ public class AfterRaceTests
         Assert.Equal(money, Money);
         run.Close();
         Assert.Equal(money, Money);
-        Assert.Null(PostRaceRewards.Unread);
+        Assert.Null(PostRaceRewards.PendingResult);
     }
 
     [Fact]
     public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places_and_his_sponsor_has_seen_it()
     {
         using var run = new RaceRun(isSeasoned: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             (call.Sponsor.state, call.Sponsor.raceComplete) = (SponsorState.InProgress, false);
             Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });

@@ -33,7 +33,7 @@ public sealed class ComebackTests : IDisposable
         _backend.Handle(new LoginRequest("somebody-else"), ref ticket);
     }
 
-    private MatchServer.MatchServer StartMatches() => OwnMatchServer.StartHere(address => new(address, _backend.Matches, _backend.Clock)
+    private MatchServer.MatchServer StartMatches() => EmbeddedMatchServer.StartHere(address => new(address, _backend.Matches, _backend.Clock)
     {
         IsStepped = true, Laps = 12, Times = new() { Setup = 10, Grid = 3 }, Log = _notes.Add,
     });
@@ -45,7 +45,7 @@ public sealed class ComebackTests : IDisposable
         for (var frame = 0; !holds(); frame++)
         {
             Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _notes)}");
-            game.World.Frames(1);
+            game.World.RunFrames(1);
             _matches?.Step(Frame);
             _clock.Move(TimeSpan.FromSeconds(Frame));
         }
@@ -137,7 +137,7 @@ public sealed class ComebackTests : IDisposable
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsHome();
         });
-        Assert.True(_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         dead.Dispose();
     }
 

@@ -44,13 +44,13 @@ public class FriendsRaceTests
     {
         var (code, server, at) = ("", System.Net.IPAddress.None, 0);
         using var games = new TwoGames();
-        games.Play(() => Services.Current.ArrangeMatches = options =>
+        games.Play(() => Services.Current.ConfigureMatchServer = options =>
         {
             server = options.Address;
             return options with { Laps = 8 };
         }, game =>
         {
-            var isHost = Services.Current.OwnMatchServer != null;
+            var isHost = Services.Current.EmbeddedMatchServer != null;
             Meet(game, isHost, ref code);
             game.Until(() => Room.groupManager.GetPlayersCount() == 2);
             if (isHost)
@@ -88,9 +88,9 @@ public class FriendsRaceTests
         var chosen = Array.Empty<string>();
         var seen = new ConcurrentBag<string>();
         using var games = new TwoGames();
-        games.Play(() => Services.Current.ArrangeMatches = options => options with { Laps = 3 }, game =>
+        games.Play(() => Services.Current.ConfigureMatchServer = options => options with { Laps = 3 }, game =>
         {
-            var isHost = Services.Current.OwnMatchServer != null;
+            var isHost = Services.Current.EmbeddedMatchServer != null;
             Meet(game, isHost, ref code);
 
             for (var race = 0; race < 3; race++)
@@ -160,7 +160,7 @@ public class FriendsRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         OpenRoom(run);
-        var (network, server) = (MultiplayerClient.instance.network, Services.Current.OwnMatchServer!);
+        var (network, server) = (MultiplayerClient.instance.network, Services.Current.EmbeddedMatchServer!);
         if (isDead) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         else network.ForceStopClient(false);
         Room.LeaveGroup();
@@ -168,7 +168,7 @@ public class FriendsRaceTests
         if (isDead)
         {
             // If the player closed his game now, the next start wouldn't lead him back into the room.
-            run.Until(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchDesk.RoomOf(call.Player)) == "", 60);
+            run.Until(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.RoomOf(call.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
@@ -181,9 +181,9 @@ public class FriendsRaceTests
         // With this seed, the codes of the new server's rooms end with other letters than before.
         using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenRoom(run);
-        var before = Services.Current.OwnMatchServer!;
+        var before = Services.Current.EmbeddedMatchServer!;
         before.Dispose();
-        Services.Current.OwnMatchServer = null;
+        Services.Current.EmbeddedMatchServer = null;
         using var next = new MatchServer.MatchServer(new(before.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { IsStepped = true });
         Room.actionManager.readyAction.Start(true);
         TalkingToPlayfabDialogBox.ShowWhile(() => Room.actionManager.readyAction.IsRunning);
@@ -209,10 +209,10 @@ public class FriendsRaceTests
         Room.SetRaceDetails(settled);
         run.Frame();
         if (hasToLogIn) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
-        network.SetTarget(Services.Current.OwnMatchServer!.Address);
+        network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Room.Start();
         run.Until(() => !Room.actionManager.raceDetailsAction.IsRunning);
-        var heard = Services.Current.OwnMatchServer!.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
+        var heard = Services.Current.EmbeddedMatchServer!.Hub.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
         Assert.Equal((settled.circuitName, settled.raceLength), (heard.circuitName, heard.raceLength));
     }
 
@@ -245,8 +245,8 @@ public class FriendsRaceTests
         var teams = global::Game.instance.teamManager;
         var (own, friend) = (teams.GetTeam()!, teams.teams.OfType<OpponentTeam>().Single(team => !team.isBot));
         Assert.Same(friend, teams.GetRivalTeam());
-        Assert.NotEqual(TeamSigns.LogoOf(own).Primary, TeamSigns.LogoOf(friend).Primary);
-        Assert.NotEqual(TeamSigns.LiveryOf(own).Primary, TeamSigns.LiveryOf(friend).Primary);
+        Assert.NotEqual(TeamAppearance.LogoOf(own).Primary, TeamAppearance.LogoOf(friend).Primary);
+        Assert.NotEqual(TeamAppearance.LiveryOf(own).Primary, TeamAppearance.LiveryOf(friend).Primary);
         Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 

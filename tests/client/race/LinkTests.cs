@@ -101,7 +101,7 @@ public class LinkTests
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         Assert.Equal(Localisation.Localise(Texts.LinkWaits), Told(run));
 
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
         App.instance.RestartGame(false, true);
         // There is no such room, so the player comes back home.
         run.At<RaceWithFriendsLoadingScreen>();
@@ -218,6 +218,6 @@ public class LinkTests
             return run.At<LobbyScreen>().lobbyCode.Text;
         }
 
-        static string RoomKept() => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchDesk.RoomOf(call.Player));
+        static string RoomKept() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.RoomOf(call.Player));
     }
 }

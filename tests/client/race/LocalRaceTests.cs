@@ -20,7 +20,7 @@ public class LocalRaceTests
             foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
             {
                 var seen = RaceRun.View.Cars[car.id];
-                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.Place, seen.Speed));
+                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.WorldPosition, seen.Speed));
             }
             // The labels over the cars show a new place at the same moment as everything else.
             if (UIManager.instance.currentScreen is SessionHUD hud)
@@ -150,7 +150,7 @@ public class LocalRaceTests
         run.Race(new(3, Laps: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(FirstTyres.Recommend(car.CarOfTeam), car.Tyres));
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(FirstTyres.Recommend(car.TeamCarIndex), car.Tyres));
         Assert.Equal(12, Math.Max(RaceRun.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceRun.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
@@ -247,11 +247,11 @@ public class LocalRaceTests
         run.Restart();
         Engine.Preferences.SetText(PreferenceKeys.UnsentRaceResult, result);
         var asked = new List<string>();
-        Line.Break(Line.Trouble.Late, 1);
-        Line.Current.Asked += request => asked.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 1);
+        FaultyBackend.Current.Asked += request => asked.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
         PostRaceRewards.OnLogin(new());
         Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(asked));
-        Line.Mend();
+        FaultyBackend.Repair();
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null, 600);
     }
 

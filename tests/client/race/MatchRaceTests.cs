@@ -12,7 +12,7 @@ public class MatchRaceTests
     public void Somebody_alone_races_at_once_and_is_paid_by_the_servers_result()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
         var frames = 5;
         run.Until(() => frames-- == 0);
@@ -20,7 +20,7 @@ public class MatchRaceTests
         var isHidden = false;
         run.Until(() =>
         {
-            isHidden |= MultiplayerGame.instance.cut.Cover > 0;
+            isHidden |= MultiplayerGame.instance.resyncFade.Cover > 0;
             return RaceRun.Session.mLap > 1;
         });
         Assert.False(isHidden);
@@ -40,10 +40,10 @@ public class MatchRaceTests
         using var run = new RaceRun(isSeasoned: true);
         run.Rest(RaceRun.UntilEvent(held => new Career.CareerContent().Ruleset(held.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.Restart();
-        Services.Current.ArrangeMatches = options => options with { Laps = 4 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 4 };
         run.CareerRace(GameModes.Event);
-        var race = Line.Matches!.Matches.Single().Race;
-        run.ToPodium(() => run.Hold(Truths.Cars(RaceRun.View, race), 120));
+        var race = FaultyBackend.Matches!.Matches.Single().Race;
+        run.ToPodium(() => run.Hold(Invariants.Cars(RaceRun.View, race), 120));
     }
 
     /// <summary>Tested on a drying track, with a strategy that lets the team see the weather further ahead.</summary>
@@ -51,13 +51,13 @@ public class MatchRaceTests
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {
         using var run = new RaceRun(isSeasoned: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            (call.Place.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
+            (call.CareerProgress.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
             Backend.Grants.GiveCard(call, call.Deck.Strategies[0].ItemId = "ML13");
         });
         run.Restart();
-        Services.Current.ArrangeMatches = options => options with { Backend = MotionBenchmark.Weather.Over(options.Backend, isWet: true) };
+        Services.Current.ConfigureMatchServer = options => options with { Backend = MotionBenchmark.Weather.Over(options.Backend, isWet: true) };
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         var told = run.At<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
         run.At<GridScreen>();
@@ -85,7 +85,7 @@ public class MatchRaceTests
     public void A_click_on_the_rival_shows_his_team_until_the_lights()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
         Look();
         run.Press(run.At<RivalScreen>().backButton);
@@ -124,7 +124,7 @@ public class MatchRaceTests
         var (leap, back, faces) = (0f, 0f, 1f);
         run.Until(() =>
         {
-            var isSeen = MultiplayerGame.instance.cut.Cover < 1;
+            var isSeen = MultiplayerGame.instance.resyncFade.Cover < 1;
             for (var i = 0; i < cars.Length; i++)
             {
                 var race = Game.vehicleManager.GetVehicle(i)!;
@@ -168,7 +168,7 @@ public class MatchRaceTests
             for (var i = 0; i < cars.Length; i++)
             {
                 var place = Game.vehicleManager.GetVehicle(i)!.position;
-                if (cars[i] != default && MultiplayerGame.instance.cut.Cover < 1) furthest = Math.Max(furthest, (place - cars[i]).magnitude);
+                if (cars[i] != default && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, (place - cars[i]).magnitude);
                 cars[i] = place;
             }
             return frame > 500;
@@ -186,7 +186,7 @@ public class MatchRaceTests
         var deaf = 8 * 30;
         run.Until(() => MultiplayerClient.instance.network.mProcessPackets = deaf-- <= 0);
         run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
-        Assert.Equal(VLTShared.SessionManager.Flag.None, Line.Matches!.Matches.Single().Race.sessionManager.flag);
+        Assert.Equal(VLTShared.SessionManager.Flag.None, FaultyBackend.Matches!.Matches.Single().Race.sessionManager.flag);
     }
 
     /// <summary>Starts a match, and loses the connection to it in the second lap.</summary>
@@ -222,7 +222,7 @@ public class MatchRaceTests
             var step = (car.position - before).magnitude;
             before = car.position;
             // After a wrong guess, the safety car is put in place while the picture is covered.
-            if (frame > 30 && MultiplayerGame.instance.cut.Cover < 1) (least, most) = (Math.Min(least, step), Math.Max(most, step));
+            if (frame > 30 && MultiplayerGame.instance.resyncFade.Cover < 1) (least, most) = (Math.Min(least, step), Math.Max(most, step));
         }
         // Two metres per frame, and a little more or less while it makes up for a wrong guess.
         Assert.InRange(least, 0.5, 2.2);
@@ -319,7 +319,7 @@ public class MatchRaceTests
     public void Whoever_leaves_is_home_at_once_without_his_fee(bool isConfirmationLost)
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
         var game = Game;
@@ -337,16 +337,16 @@ public class MatchRaceTests
     public void A_server_that_goes_down_in_a_race_leads_home_with_the_fee()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        var server = Services.Current.OwnMatchServer!;
+        var server = Services.Current.EmbeddedMatchServer!;
         // As if the server had been killed: it sends nothing more, and after a while another one starts in its place.
-        Services.Current.OwnMatchServer = null;
+        Services.Current.EmbeddedMatchServer = null;
         run.Until(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The fee is the player's again, and the game offers to pay it back.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }
 
@@ -355,10 +355,10 @@ public class MatchRaceTests
     public void Whose_service_is_updated_in_the_middle_of_a_race_is_asked_to_start_again()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
-        var server = Services.Current.OwnMatchServer!;
-        Services.Current.OwnMatchServer = null;
+        var server = Services.Current.EmbeddedMatchServer!;
+        Services.Current.EmbeddedMatchServer = null;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(session =>
         {
             session.Execute("DELETE FROM sessions");
@@ -374,13 +374,13 @@ public class MatchRaceTests
     public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result(bool hasSuccessor)
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
         // A server that is closed drives the race to its end, but sends nothing more.
-        var (server, backend) = (Services.Current.OwnMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
+        var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
-        Services.Current.OwnMatchServer = null;
+        Services.Current.EmbeddedMatchServer = null;
         using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { IsStepped = true }) : null;
         run.Until(() =>
         {
@@ -397,19 +397,19 @@ public class MatchRaceTests
     public void Whoever_left_a_match_behind_a_lost_line_hears_of_its_result_before_he_races_again(bool byMenu)
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);
         if (byMenu)
         {
             // The player gives up, but neither the service nor the match server hears of it before the race is over.
-            var server = Services.Current.OwnMatchServer!;
-            Services.Current.OwnMatchServer = null;
-            Line.Break();
+            var server = Services.Current.EmbeddedMatchServer!;
+            Services.Current.EmbeddedMatchServer = null;
+            FaultyBackend.Break();
             ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
             run.At<HomeScreen>();
             server.Dispose();
-            Line.Mend();
+            FaultyBackend.Repair();
         }
         else run.LeaveMatch();
         var hasPaid = false;
@@ -442,8 +442,8 @@ public class MatchRaceTests
     public void Whoever_is_quicker_than_the_notice_of_a_result_hears_of_it_before_he_races_again(UIScreenType way)
     {
         using var run = new RaceRun(isSeasoned: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         run.Restart();
         UIManager.instance.ChangeScreen(way);
         run.Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(way));
@@ -474,8 +474,8 @@ public class MatchRaceTests
         Assert.True(points > 0);
         Assert.Equal(points, place.GetTotalChampionshipPoints(place.currentChampionship!));
 
-        static void Accept(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = mode, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 1, D2Pos = 12 }));
+        static void Accept(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = mode, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
     }
 
     [Fact]
@@ -483,8 +483,8 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         var races = Game.playerRank.numTotalRaces;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         Game.raceQueueManager.PayForRace(GameModes.Championship, null);
         run.Notice().OnContinueButton();

@@ -12,7 +12,7 @@ public class MotionTests
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
         // Created only now, because with a window the game builds all that would be visible, which takes longer than the lap.
-        using var window = new UnseenWindow(World.Current);
+        using var window = new HeadlessWindow(World.Current);
         var motion = new RaceMotion();
         while (RaceRun.View.Lap < 2)
         {

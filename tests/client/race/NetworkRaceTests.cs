@@ -68,7 +68,7 @@ public class NetworkRaceTests
             for (var car = 0; frame > 3 * late && car < 20; car++)
                 if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
             // A value that changes back just as it is shown is wrong for twice as long.
-            run.Hold(Truths.Cars(RaceRun.View, Truth), 2 * untilAllIsTold);
+            run.Hold(Invariants.Cars(RaceRun.View, Truth), 2 * untilAllIsTold);
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
         Assert.InRange(off.Average(), 0, 1);
@@ -184,7 +184,7 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.cut.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], Shown(car).position));
+                if (frame > 60 && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], Shown(car).position));
                 before[car] = Shown(car).position;
             }
             return frame < found + 90;
@@ -196,7 +196,7 @@ public class NetworkRaceTests
     public void A_picture_that_has_to_stay_covered_does_not_flash_up()
     {
         using var run = new RaceRun();
-        var (cut, now, before) = (new PictureCut(), Client.time.time, 1f);
+        var (cut, now, before) = (new ResyncFade(), Client.time.time, 1f);
         cut.Begin();
         for (var frame = 0; frame < 90; frame++)
         {
@@ -294,7 +294,7 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var place = Shown(car).position;
-                if (frame > joins && MultiplayerGame.instance.cut.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], place));
+                if (frame > joins && MultiplayerGame.instance.resyncFade.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], place));
                 before[car] = place;
             }
             return frame < joins + 90;

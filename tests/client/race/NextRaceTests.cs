@@ -38,7 +38,7 @@ public class NextRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         UsageConsent.Answer(true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         if (kind is { } mode) run.CareerRace(mode);
         else run.Race(new(4, Laps: 5));
         Leave(run, way);
@@ -67,9 +67,9 @@ public class NextRaceTests
     public void News_of_a_match_disturbs_nobody_who_logs_in_anew()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 12 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 12 };
         run.CareerRace(GameModes.Exhibition);
-        Line.Break();
+        FaultyBackend.Break();
         App.instance.RestartGame(false, true);
         var waited = 0;
         run.Until(() => !global::Game.IsActive() && ++waited > 100);
@@ -104,8 +104,8 @@ public class NextRaceTests
     public void A_search_that_was_cancelled_before_it_began_troubles_neither_home_nor_the_next_one()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
-        OwnMatchServer.Open();
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
+        EmbeddedMatchServer.Open();
         Enter(run);
         var slow = new Slow(Services.Current.Backend!);
         Services.Current.Backend = slow;
@@ -143,7 +143,7 @@ public class NextRaceTests
     public void Whoever_gives_a_race_up_drives_the_next_one_though_the_service_hears_of_it_late()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var slow = new Slow(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = slow;
@@ -164,13 +164,13 @@ public class NextRaceTests
     {
         using var run = new RaceRun();
         var isAnswered = false;
-        Line.Break(Line.Trouble.Late, 30);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 30);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
         {
             isAnswered = true;
             UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         }, skip_queue: true);
-        Line.Mend();
+        FaultyBackend.Repair();
         run.CareerRace(choosesTyres: false);
         Assert.False(isAnswered);
         run.Until(() => isAnswered);
@@ -182,10 +182,10 @@ public class NextRaceTests
     public void Whoever_loses_his_race_while_the_service_is_slow_hears_of_it_once()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ArrangeMatches = options => options with { Laps = 12 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 12 };
         run.CareerRace(GameModes.Exhibition);
-        var server = Services.Current.OwnMatchServer!;
-        Services.Current.OwnMatchServer = null;
+        var server = Services.Current.EmbeddedMatchServer!;
+        Services.Current.EmbeddedMatchServer = null;
         var slow = new Slow(Services.Current.Backend!);
         Services.Current.Backend = slow;
         // The game asks again and again where its match is.
@@ -206,7 +206,7 @@ public class NextRaceTests
         using var run = new RaceRun(seed: 4);
         run.CareerRace();
         var isLinked = false;
-        PlayFabUtils.Ask(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
         run.Until(() => isLinked);
         string? elsewhere = null;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
@@ -223,7 +223,7 @@ public class NextRaceTests
     public void Whoever_is_back_with_his_friends_hears_there_that_the_race_was_called_off()
     {
         using var run = new RaceRun();
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.Season(call));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.Season(call));
         run.Restart();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.At<CreateLobbyScreen>().createLobbyButton.Click();
@@ -240,10 +240,10 @@ public class NextRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
-        Line.Break();
+        FaultyBackend.Break();
         MultiplayerManager.GoToFrontend();
         for (var frame = 0; frame < 300; frame++) run.Frame();
-        Line.Mend();
+        FaultyBackend.Repair();
         run.Until(() =>
         {
             UIManager.instance.dialogBoxManager?.openDialogs.FirstOrDefault()?.OnContinueButton();
@@ -273,7 +273,7 @@ public class NextRaceTests
         var (events, queue, lent) = (Game.eventManager, Game.raceQueueManager, 0);
         events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
         run.Until(() => lent > 0);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
         // As on another machine, which hasn't stored the livery.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
@@ -342,7 +342,7 @@ public class NextRaceTests
         Leave(run, Way.Menu);
 
         run.Rest();
-        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var car = RaceRun.View.Cars.First(car => car.IsPlayers);
         run.Until(() => car.Lap == 1);

@@ -20,7 +20,7 @@ public sealed class RaceRun : IDisposable
 
     private readonly bool _firstSteps, _isSeasoned;
 
-    private BadLine? _line;
+    private FaultyNetwork? _line;
     private Action? _eachFrame;
 
     /// <param name="firstSteps">Whether to begin with the guided first steps, where a newcomer chooses his car. Otherwise the run begins at home.</param>
@@ -35,7 +35,7 @@ public sealed class RaceRun : IDisposable
     public void Close()
     {
         _run.World.Quit();
-        Assert.True(_run.World.Until(() => _run.World.ClosingWork.TrueForAll(ended => ended()), 60));
+        Assert.True(_run.World.RunUntil(() => _run.World.ClosingWork.TrueForAll(ended => ended()), 60));
         Assert.Empty(_errors);
         Restart();
     }
@@ -98,7 +98,7 @@ public sealed class RaceRun : IDisposable
 
     /// <summary>Connects the game to its next match over a bad line.</summary>
     /// <param name="eachFrame">Called in every frame of <see cref="Until"/>, to set how bad the line is.</param>
-    public void SpoilLine(int laps, Action<BadLine> eachFrame) => Services.Current.ArrangeMatches = options =>
+    public void SpoilLine(int laps, Action<FaultyNetwork> eachFrame) => Services.Current.ConfigureMatchServer = options =>
     {
         var line = _line = new(options.Address);
         _eachFrame = () =>
@@ -115,7 +115,7 @@ public sealed class RaceRun : IDisposable
     {
         // All races except the championship's run on the game's own match server.
         var (paid, isMatch) = (false, mode != VLTShared.GameModes.Championship);
-        if (isMatch) OwnMatchServer.Open();
+        if (isMatch) EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;
         Game.raceQueueManager.PayForRace(mode, () => paid = true);
@@ -141,13 +141,13 @@ public sealed class RaceRun : IDisposable
         notice.leaveButton.Click();
         Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // A server that is closed runs its matches to their end first.
-        Services.Current.OwnMatchServer!.Dispose();
-        Services.Current.OwnMatchServer = null;
+        Services.Current.EmbeddedMatchServer!.Dispose();
+        Services.Current.EmbeddedMatchServer = null;
     }
 
     public void Until(Func<bool> holds, int frames = 20_000)
     {
-        Assert.True(_run.World.Until(() =>
+        Assert.True(_run.World.RunUntil(() =>
         {
             Repair();
             _eachFrame?.Invoke();
@@ -197,7 +197,7 @@ public sealed class RaceRun : IDisposable
         });
     }
 
-    public void Frame() => _run.World.Frames(1);
+    public void Frame() => _run.World.RunFrames(1);
 
     private readonly Dictionary<string, int> _wrongFor = [];
 

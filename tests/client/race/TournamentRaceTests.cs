@@ -12,11 +12,11 @@ public class TournamentRaceTests
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
     private static void GoToFirstDay(RaceRun run)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            call.Place.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
-            call.Place.Championship = call.Series.Championships[0];
-            call.Place.HasJoinedSeries = true;
+            call.CareerProgress.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
+            call.CareerProgress.Championship = call.Series.Championships[0];
+            call.CareerProgress.HasJoinedSeries = true;
         });
         run.Restart();
         var clock = Services.Current.Clock;
@@ -58,7 +58,7 @@ public class TournamentRaceTests
         run.At<CreateLobbyScreen>();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
-        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
+        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
         run.At<HomeScreen>();
     }
 
@@ -67,7 +67,7 @@ public class TournamentRaceTests
     {
         using var run = new RaceRun();
         GoToFirstDay(run);
-        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
         run.CareerRace(GameModes.Tournament);
         run.ToPodium();
         run.At<RacePodiumScreen>();
@@ -112,7 +112,7 @@ public class TournamentRaceTests
     {
         using var run = new RaceRun();
         GoToFirstDay(run);
-        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
         run.CareerRace(GameModes.Tournament);
         run.LeaveMatch();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
@@ -121,7 +121,7 @@ public class TournamentRaceTests
         run.At<PostRaceRewardsScreen>();
         Assert.False(Game.raceQueueManager.isInQueue);
         run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
-        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament);
+        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
     }
 
     /// <summary>The tournament calls while the notice is on screen.</summary>
@@ -130,9 +130,9 @@ public class TournamentRaceTests
     {
         using var run = new RaceRun();
         GoToFirstDay(run);
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = call.Place.Championship, Series = call.Place.Series }, new() { D1Pos = 3, D2Pos = 12 });
+            PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
             RaceSettlement.Settle(call);
         });
         run.Restart();
@@ -141,6 +141,6 @@ public class TournamentRaceTests
         run.Until(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         Assert.False(Game.raceQueueManager.isInQueue);
         run.Notice().OnContinueButton();
-        run.Until(() => Game.raceQueueManager.waitsFor == GameModes.Tournament, 600);
+        run.Until(() => Game.raceQueueManager.queuedMode == GameModes.Tournament, 600);
     }
 }

@@ -30,8 +30,8 @@ public class TrialRaceTests
             // At full speed a car is shown to drive eleven metres in a frame, and a stage may begin a frame late; more is a jump.
             for (var i = 0; i < last.Length; i++)
             {
-                if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
-                last[i] = cars[i].Place;
+                if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
+                last[i] = cars[i].WorldPosition;
                 // The film plays faster than the race, but the cars keep the speed that they had in it.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var seen = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;

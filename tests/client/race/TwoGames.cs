@@ -38,7 +38,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
         public void Frame()
         {
             both._frames.SignalAndWait();
-            run.World.Frames(1);
+            run.World.RunFrames(1);
             EachFrame?.Invoke();
         }
 
@@ -60,7 +60,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, PeerProfile = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
                     // Time passes with the frames. By the machine's clock, a slow machine would run too few of
                     // them, and the backend would give up the match server, which reports every so many frames.
                     Services.Current.Clock.Hold(_now);
@@ -72,7 +72,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                     if (neighbour == null)
                     {
                         prepare();
-                        OwnMatchServer.Open();
+                        EmbeddedMatchServer.Open();
                     }
                     player.Screen("HomeScreen");
                     Interlocked.Increment(ref _atHome);

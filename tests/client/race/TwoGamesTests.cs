@@ -15,18 +15,18 @@ public class TwoGamesTests
     [InlineData(GameModes.Event)]
     public void Two_games_and_their_server_agree_on_all_twenty_places_and_on_who_took_them(GameModes mode, bool isBad = false)
     {
-        BadLine? line = null;
+        FaultyNetwork? line = null;
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
         using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, RaceRun.FirstDay) : default))
-            games.Play(() => Services.Current.ArrangeMatches = options =>
+            games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
                 if (isBad) line = new(options.Address);
                 return options with { Laps = 3, PublicName = line?.Address.ToString() };
             }, player =>
             {
-                var hub = Services.Current.OwnMatchServer?.Hub;
+                var hub = Services.Current.EmbeddedMatchServer?.Hub;
                 player.EachFrame = () =>
                 {
                     if (hub == null) return;
@@ -73,9 +73,9 @@ public class TwoGamesTests
 
     private static void HireRival(Action done)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            var rival = ComputerTeams.Ids(call.Place.Championship).SelectMany(id => Teams.Of(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
+            var rival = ComputerTeams.Ids(call.CareerProgress.Championship).SelectMany(id => Teams.Of(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
             call.Player.Driver(rival)!.State.ContractRaceCount = 8;
             call.Deck.Drivers[0].ItemId = rival;
         });

@@ -66,7 +66,7 @@ public class DialogTests : InterfaceTest
         Assert.True(Question.IsActive());
         Go(UIScreenType.ScoutingScreen);
         Assert.False(Question.IsActive());
-        GenericConfirmationDialogBox.Tell("Race cancelled", "You have your fee back.", "OK");
+        GenericConfirmationDialogBox.ShowMessage("Race cancelled", "You have your fee back.", "OK");
         Go(UIScreenType.HomeScreen);
         Assert.True(Question.IsActive());
     }
@@ -105,7 +105,7 @@ public class DialogTests : InterfaceTest
     public void Whoever_waits_for_an_answer_is_not_let_go_by_that_of_another_question()
     {
         var waiting = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
-        Line.Break(Line.Trouble.Late, 2);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, 2);
         BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, waits: true);
         var isAsking = true;
         TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
@@ -113,7 +113,7 @@ public class DialogTests : InterfaceTest
         PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
         Seconds(.1f);
         Assert.True(waiting.IsActive());
-        Line.Mend();
+        FaultyBackend.Repair();
         Assert.True(Until(() => !waiting.IsActive()));
     }
 
@@ -122,7 +122,7 @@ public class DialogTests : InterfaceTest
     public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
     {
         var isHeld = new List<bool>();
-        PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), waits: true);
+        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), waits: true);
         Assert.True(Dialogs.IsDialogOpen());
         Assert.True(Until(() => isHeld.Count == 1));
         Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => isHeld.Add(Dialogs.IsDialogOpen()));
@@ -137,10 +137,10 @@ public class DialogTests : InterfaceTest
     public void The_page_below_is_not_seen_between_a_question_and_the_next_one_that_its_answer_brings(bool waits)
     {
         var wasSeen = false;
-        Line.Break(Line.Trouble.Late, .06f);
+        FaultyBackend.Break(FaultyBackend.Trouble.Late, .06f);
         Question.Show(null, "No", () =>
         {
-            PlayFabUtils.Ask(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), waits: waits);
+            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), waits: waits);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
         Assert.True(Until(() =>

@@ -14,8 +14,8 @@ public abstract class InterfaceTest : IDisposable
     protected static UIManager Manager => UIManager.instance;
     protected static UIDialogBoxManager Dialogs => Manager.dialogBoxManager;
 
-    protected void Seconds(float seconds) => Run.World.Frames((int)MathF.Round(seconds * 30));
-    protected bool Until(Func<bool> done) => Run.World.Until(done, 300);
+    protected void Seconds(float seconds) => Run.World.RunFrames((int)MathF.Round(seconds * 30));
+    protected bool Until(Func<bool> done) => Run.World.RunUntil(done, 300);
 
     protected void Go(UIScreenType screen)
     {
@@ -31,7 +31,7 @@ public abstract class InterfaceTest : IDisposable
     {
         var cards = Game.instance.inventoryManager;
         InventoryReply? stored = null;
-        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
+        PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => stored = reply);
         Assert.True(Until(() => stored != null));
         cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
         cards.ParseInventoryData();

@@ -58,9 +58,9 @@ public class PageTests : InterfaceTest
             Services.Current.Clock.Move(TimeSpan.FromDays(8));
             Game.instance.tournamentManager.Update();
             var (asked, open) = (new List<object>(), Dialogs.openDialogs.Count);
-            Line.Current.Asked += asked.Add;
+            FaultyBackend.Current.Asked += asked.Add;
             Manager.currentScreen!.Refresh();
-            Line.Current.Asked -= asked.Add;
+            FaultyBackend.Current.Asked -= asked.Add;
             if (asked.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", asked)}");
             Services.Current.Clock.Move(TimeSpan.FromDays(-8));
         }
@@ -89,7 +89,7 @@ public class PageTests : InterfaceTest
             Seconds(2);
             // When a countdown's digits change, the label beside it moves. So labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
-                .Select(label => (Sight.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
+                .Select(label => (ScreenInspector.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
         }
     }
 
@@ -124,7 +124,7 @@ public class PageTests : InterfaceTest
         void Stays()
         {
             Seconds(1);
-            Assert.Null(Truths.Blinks(Manager.currentScreen!));
+            Assert.Null(Invariants.Blinks(Manager.currentScreen!));
         }
     }
 
@@ -145,12 +145,12 @@ public class PageTests : InterfaceTest
             Change(more = -more);
             page.Refresh();
             Seconds(3);
-            var told = Truths.Look(page);
+            var told = Invariants.Look(page);
             page.OnExit();
             page.OnEnter();
             page.Refresh();
             Seconds(3);
-            Assert.Equal(told, Truths.Look(page));
+            Assert.Equal(told, Invariants.Look(page));
         }
 
         void Change(int by)

@@ -28,7 +28,7 @@ public class WidgetTests : InterfaceTest
 
     private List<int> Sums(int frames) => [.. Enumerable.Range(0, frames).Select(_ =>
     {
-        Run.World.Frames(1);
+        Run.World.RunFrames(1);
         return Tokens.Shown;
     })];
 
@@ -51,9 +51,9 @@ public class WidgetTests : InterfaceTest
         if (hasCell)
         {
             var cell = Put<RewardCell>();
-            cell.Setup(RewardFaces.Currency(CurrencyType.Tokens, 500), RewardLook.Ahead);
+            cell.Setup(RewardFaces.Currency(CurrencyType.Tokens, 500), RewardState.Ahead);
             amount = cell.value;
-            Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).Fly(cell.Node, OnPaid);
+            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).Fly(cell.Node, OnPaid);
         }
         else
         {
@@ -107,7 +107,7 @@ public class WidgetTests : InterfaceTest
 
         float[] Places(int frames) => [.. Enumerable.Range(0, frames).Select(_ =>
         {
-            Run.World.Frames(1);
+            Run.World.RunFrames(1);
             return Dialogs.topBar.moneyObject.Rect.ScreenPosition.X;
         })];
     }
@@ -160,7 +160,7 @@ public class WidgetTests : InterfaceTest
         page.Add<Canvas>();
         new Ui(page).Name(out var water);
         page.SetActive(false);
-        water.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = "3%" });
+        water.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = "3%" });
         page.SetActive(true);
         Assert.Equal("Water 3%", water.Text);
     }
@@ -202,7 +202,7 @@ public class WidgetTests : InterfaceTest
         Win(500);
         Seconds(.3f);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
-        Run.World.Frames(1);
+        Run.World.RunFrames(1);
         Assert.InRange(ShownOverDialogs, before, before + 400);
         Seconds(2);
         Assert.Equal(before + 500, ShownOverDialogs);
@@ -297,7 +297,7 @@ public class WidgetTests : InterfaceTest
     {
         var words = Put<NarrowButton>().button.Label;
         Seconds(1);
-        Assert.InRange(words.Style.Size, 12, Cut.Button.Size - 2);
+        Assert.InRange(words.Style.Size, 12, TextStyles.Button.Size - 2);
         Assert.False(words.Truncated);
         words.Style = words.Style with { Size = words.Style.Size + 2 };
         Assert.True(words.Truncated);
@@ -385,7 +385,7 @@ public class WidgetTests : InterfaceTest
         Assert.InRange(screen.Node.Below<UIDriverSearchEntry>().Count, 7, 20);
 
         var before = GC.GetAllocatedBytesForCurrentThread();
-        Run.World.Frames(100);
+        Run.World.RunFrames(100);
         Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 20_000);
     }
 

@@ -127,7 +127,7 @@ public sealed partial class CareerRun
     /// <summary>A car with a banned strategy can't enter a race.</summary>
     private void ObeyBans()
     {
-        var banned = _backend.Server.Change(_id, static call => GoverningBody.Banned(call, call.Place.Series));
+        var banned = _backend.Server.RunAs(_id, static call => GoverningBody.Banned(call, call.CareerProgress.Series));
         var deck = Deck;
         if (!deck.Strategies.Any(card => banned.Contains(card.ItemId))) return;
         var allowed = _items.Find(item => _content.Strategy(item.ItemId) != null && !banned.Contains(item.ItemId))!.ItemId;

@@ -82,7 +82,7 @@ public sealed partial class CareerRun : IDisposable
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
-            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, FactoryFunctions.FreeStaff));
+            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.RunAs(_id, FactoryFunctions.FreeStaff));
             var place = Place;
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
             CountPurse(place, result.RewardsDelta.MN ?? 0);
@@ -239,7 +239,7 @@ public sealed partial class CareerRun : IDisposable
 
     private void Book(string function)
     {
-        var (money, materials) = _backend.Server.Change(_id, call => (call.Player.Money, call.Materials.DevItems.Sum()));
+        var (money, materials) = _backend.Server.RunAs(_id, call => (call.Player.Money, call.Materials.DevItems.Sum()));
         if (!_ledger.TryGetValue(function, out var account)) _ledger[function] = account = new();
         account.Money = Add(account.Money, money - _money);
         account.Materials = Add(account.Materials, materials - _materials);

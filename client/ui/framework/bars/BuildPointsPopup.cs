@@ -14,7 +14,7 @@ public class BuildPointsPopup : UIDialogBox
         dialog.Content.Row(amount =>
         {
             amount.Title(out RP);
-            amount.Words("/");
+            amount.TextLine("/");
             amount.Heading(out RPCap);
         }, 6).Tall(44).As(out var overview);
         dialog.Content.Title(out requiredRP).As(out var missing);
@@ -30,7 +30,7 @@ public class BuildPointsPopup : UIDialogBox
     {
         GameUtility.SetActive(overviewObjects, mode == Mode.Overview);
         GameUtility.SetActive(insufficientObjects, mode == Mode.InsufficientFunds);
-        RPDesciption.Say(mode == Mode.Overview ? Texts.BuildOverviewInfo : Texts.NotEnoughResearch);
+        RPDesciption.SetLocalisedText(mode == Mode.Overview ? Texts.BuildOverviewInfo : Texts.NotEnoughResearch);
         RP.Text = RPCap.Text = "0";
         requiredRP.Text = $"{UIConstants.RESEARCH_POINTS_ICON} {required}";
         Open();

@@ -21,8 +21,8 @@ public sealed class UIDialogBoxTopBar : UIElement
         {
             row.Row(count =>
             {
-                count.Icon("clock", 18, Ink.Soft);
-                count.Text(out raceCountdown, "", Cut.LiveM);
+                count.Icon("clock", 18, TextColour.Soft);
+                count.Text(out raceCountdown, "", TextStyles.LiveM);
             }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).As(out raceCountdownObject);
             moneyObject = Wallet(row, CurrencyType.Money, "cash");
             tokensObject = Wallet(row, CurrencyType.Tokens, "token");

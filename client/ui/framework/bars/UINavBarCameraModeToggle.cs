@@ -19,11 +19,11 @@ public sealed class UINavBarCameraModeToggle : UIElement
         ui.IconButton(out button, "camera").Fill();
         ui.Icon("pin", 12).Right(4, 4, 12, 12).As(out topDownObject);
         ui.Icon("helmet", 12).Right(4, 4, 12, 12).As(out carFollowObject);
-        ui.Put("Slider", out slider).AlongFoot(3, 5, 8, 8);
+        ui.Put("Slider", out slider).AlongBottom(3, 5, 8, 8);
         slider.Node.Add<DistanceFace>().CatchesTouches = false;
     }
 
-    protected override void OnCreate() => button.Clicked.Wire(OnClick);
+    protected override void OnCreate() => button.Clicked.AddPermanent(OnClick);
 
     protected override void OnActivate()
     {

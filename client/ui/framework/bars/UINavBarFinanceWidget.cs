@@ -20,7 +20,7 @@ public abstract class UIWalletBox : UIElement
         inside(ui);
         // Replaces the usual animation of this name, which would fade the box in again.
         animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
-        button.Clicked.Wire(OnDialogButton);
+        button.Clicked.AddPermanent(OnDialogButton);
         return button;
     }
 
@@ -53,7 +53,7 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
         row.Icon(out icon);
         row.Name(out amount);
         row.Space(4);
-        row.Icon(out plus, "plus", 14, Ink.Soft);
+        row.Icon(out plus, "plus", 14, TextColour.Soft);
     });
 
     public void Setup(CurrencyType currency, string sign)
@@ -89,7 +89,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
         row.Name(out amountText);
         row.Icon(out var busy, "staff");
         busy.Color = CurrencyColours.Of(CurrencyType.Staff).Alpha(.45f);
-        row.Name(out busyText, "", Ink.Soft);
+        row.Name(out busyText, "", TextColour.Soft);
     });
 
     /// <summary>Both numbers have room for the digits of their sum, so that the boxes beside them don't move when work begins or ends.</summary>
@@ -120,7 +120,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
         row.Icon(out var sign, "research");
         sign.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
         row.Name(out currentBuildPoints);
-        row.Text(out buildPointsCap, "/ 0", Cut.NameS, Ink.Faint);
+        row.Text(out buildPointsCap, "/ 0", TextStyles.NameS, TextColour.Faint);
     });
 
     protected override void Write() => Amounts.Write(currentBuildPoints, WalletFigure.Of(CurrencyType.ResearchPoints).Shown);
@@ -133,8 +133,8 @@ public sealed class UINavBarMaterials : UIElement
     {
         ui.Node.Rect.Size = new(40, 40);
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
-        ui.Icon("carbon").Middle(20, 20);
-        ui.Node.Add<Button>().Clicked.Wire(() =>
+        ui.Icon("carbon").Centre(20, 20);
+        ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
             if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(CurrencyType.CardShards);
         });

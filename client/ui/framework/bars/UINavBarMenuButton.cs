@@ -9,7 +9,7 @@ public sealed class UINavBarMenuButton : Component
     {
         button ??= Get<Button>();
         if (disableTargetOnAwake) GameUtility.SetActive(target, false);
-        button?.Clicked.Wire(() => GameUtility.SetActive(target, true));
+        button?.Clicked.AddPermanent(() => GameUtility.SetActive(target, true));
         GameUtility.SetActive(replayKitActive, false);
     }
 }

@@ -9,10 +9,10 @@ public sealed class UINavBarToggleDriverButton : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();
         activeDriverIcon = new Node[2];
-        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", Cut.NameS, align: Align.End).Right(5, 3, 12, 14).As(out activeDriverIcon[i]);
+        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameS, align: Align.End).Right(5, 3, 12, 14).As(out activeDriverIcon[i]);
     }
 
-    protected override void OnCreate() => button.Clicked.Wire(OnButton);
+    protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
 
     /// <summary>Shows the number of the followed car, or none while the camera follows another team's car.</summary>
     protected override void OnFrame()

@@ -167,7 +167,7 @@ public sealed class UINavigationParticleEffects : UIElement
 
     protected override void Layout(Ui ui) => particleData = ui.PerValue<ParticleType, ParticleData>(type =>
     {
-        ui.Put($"{type}", out CanvasParticles particles).Middle(1, 1).Hidden();
+        ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
         particles.Sprite = Content.InlineSprites!($"{Icons[(int)type]}");
         return new(type, particles);
     });

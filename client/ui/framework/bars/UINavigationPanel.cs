@@ -30,7 +30,7 @@ public sealed class UINavigationPanel : UIElement
             twitterButton = Entry(panel, Texts.NewsPage, "news", true);
             debugConsoleButton = Entry(panel, "Console", "edit", true);
             panel.Space();
-            panel.Small(out playFabID, "", Ink.Faint);
+            panel.Small(out playFabID, "", TextColour.Faint);
         }, 8).Pad(24).AlongRight(320, 0, 0, 0).On(Surface.Panel).With(out animator);
         animator.DefaultState = "Enter";
         allButtons = [.. ui.Node.Below<UINavPanelButton>()];
@@ -44,12 +44,12 @@ public sealed class UINavigationPanel : UIElement
 
     protected override void OnCreate()
     {
-        foreach (var button in backingButton) button.Clicked.Wire(OnBackingButton);
-        preferencesButton.Clicked.Wire(OnPreferencesButton);
-        mainMenuButton.Clicked.Wire(OnMainMenuButton);
-        facebookButton.Clicked.Wire(() => UIGame.Current.OpenPage(InfoPage.Friends));
-        twitterButton.Clicked.Wire(() => UIGame.Current.OpenPage(InfoPage.News));
-        debugConsoleButton.Clicked.Wire(OnDebugConsoleButton);
+        foreach (var button in backingButton) button.Clicked.AddPermanent(OnBackingButton);
+        preferencesButton.Clicked.AddPermanent(OnPreferencesButton);
+        mainMenuButton.Clicked.AddPermanent(OnMainMenuButton);
+        facebookButton.Clicked.AddPermanent(() => UIGame.Current.OpenPage(InfoPage.Friends));
+        twitterButton.Clicked.AddPermanent(() => UIGame.Current.OpenPage(InfoPage.News));
+        debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, always: true);
         UIManager.OnScreenChange += OnScreenChange;
@@ -96,7 +96,7 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        GenericConfirmationDialogBox.Ask(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, UIGame.Current.ReloadIntoFrontend);
+        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, UIGame.Current.ReloadIntoFrontend);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();

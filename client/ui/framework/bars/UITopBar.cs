@@ -34,7 +34,7 @@ public class UITopBar : UIBarBase
         ui.Node.Rect.Fill();
         ui.Box(bar =>
         {
-            bar.Put<Graphic>("Shade", out var shade).Along(104).As(out backgroundObject);
+            bar.Put<Graphic>("Shade", out var shade).AlongTop(104).As(out backgroundObject);
             shade.CatchesTouches = false;
             shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Sky[0].Alpha(.55f), Theme.Sky[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.Space, name: "Left").At(24, 16, 700, 48);
@@ -46,10 +46,10 @@ public class UITopBar : UIBarBase
             {
                 banner.Row(row =>
                 {
-                    row.Icon("warning", 20, Ink.Bad);
-                    row.Words(out progressErrorText, "", Ink.Bone).Grow();
+                    row.Icon("warning", 20, TextColour.Bad);
+                    row.TextLine(out progressErrorText, "", TextColour.Bone).Grow();
                 });
-            }).Pad(16, 10, 16, 10).Fit().FootRight(24, 88, 420, 44).On(Surface.Panel).Hidden().As(out progressErrorContainer);
+            }).Pad(16, 10, 16, 10).Fit().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().As(out progressErrorContainer);
         }).As(out topLevelObject);
         tutorialTransforms = [.. ui.Node.Below<TutorialTransform>()];
     }
@@ -59,7 +59,7 @@ public class UITopBar : UIBarBase
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
         row.Row(plates => plates.Plate(out _, "")).Hidden().As(out seriesInfo);
-        row.Row(plates => plates.Icon("medal", 24, Ink.Soft)).Hidden().As(out rankChevrons);
+        row.Row(plates => plates.Icon("medal", 24, TextColour.Soft)).Hidden().As(out rankChevrons);
         row.Heading(out tutorialHeaderText).Hidden().As(out tutorialHeader);
     }
 
@@ -68,14 +68,14 @@ public class UITopBar : UIBarBase
         row.Add(out assistantButton);
         row.Row(online =>
         {
-            online.Icon("friends", 18, Ink.Good);
-            online.Text(out numPlayersOnline, "", Cut.NameS, Ink.Soft);
-        }, along: Align.End).Loose().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
+            online.Icon("friends", 18, TextColour.Good);
+            online.Text(out numPlayersOnline, "", TextStyles.NameS, TextColour.Soft);
+        }, along: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
         row.Row(clock => clock.Row(count =>
         {
-            count.Row(ready => ready.Icon("flag", 18, Ink.Good)).Hidden().As(out raceCountdownReadyObject);
-            count.Row(notReady => notReady.Icon("clock", 18, Ink.Soft)).As(out raceCountdownNotReadyObject);
-            count.Text(out raceCountdown, "", Cut.LiveM);
+            count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().As(out raceCountdownReadyObject);
+            count.Row(notReady => notReady.Icon("clock", 18, TextColour.Soft)).As(out raceCountdownNotReadyObject);
+            count.Text(out raceCountdown, "", TextStyles.LiveM);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
         row.Add(out tournamentTimer);
         tournamentTimer.hideOnShowObjects = [clock];
@@ -104,8 +104,8 @@ public class UITopBar : UIBarBase
         Shortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
         // Last, so that the home button is in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
-        row.Box().Size(0, 0).Loose().As(out replayKit);
-        row.Box().Size(0, 0).Loose().As(out buttonGridBackgroundObject);
+        row.Box().Size(0, 0).IgnoreLayout().As(out replayKit);
+        row.Box().Size(0, 0).IgnoreLayout().As(out buttonGridBackgroundObject);
         row.IconButton(out debugButton, "help", 40).Hidden();
         driverStrategyObjects = [];
     }
@@ -113,7 +113,7 @@ public class UITopBar : UIBarBase
     private static Placed Shortcut(Ui row, string icon, out Node node, Action? press = null)
     {
         var placed = row.IconButton(out var button, icon, 40).Hidden().As(out node);
-        if (press != null) button.Clicked.Wire(press);
+        if (press != null) button.Clicked.AddPermanent(press);
         return placed;
     }
 
@@ -132,7 +132,7 @@ public class UITopBar : UIBarBase
             foot.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
             foot.Main(out raceButton, "").AtLeast(220).Hidden();
             foot.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
-        }, 24, Align.End, name: "Foot").FootRight(24, 16, 700, 56);
+        }, 24, Align.End, name: "Foot").BottomRight(24, 16, 700, 56);
     }
 
     // ---- Life cycle ----
@@ -174,7 +174,7 @@ public class UITopBar : UIBarBase
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
         titleText.SetActive(settings.showTitle);
-        titleText.Say(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.spokenOf);
+        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.spokenOf);
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
@@ -205,7 +205,7 @@ public class UITopBar : UIBarBase
         vipButton.SetActive(settings.showVIP && game.HasVIPReward);
         seriesInfo.SetActive(settings.showSeriesInfo);
         tutorialHeader.SetActive(settings.showTutorialHeader);
-        if (settings.showTutorialHeader) tutorialHeaderText.Say(settings.tutorialHeaderString ?? "");
+        if (settings.showTutorialHeader) tutorialHeaderText.SetLocalisedText(settings.tutorialHeaderString ?? "");
         SetBackInteractable(true);
         SetContinueInteractable(true);
         SetHomeInteractable(true);
@@ -286,8 +286,8 @@ public class UITopBar : UIBarBase
     public void SetHomeInteractable(bool on) => homeButton.Interactable = on;
     public void SetCalendarActive(bool on) => calendarButton.SetActive(on);
     public void SetCalendarInteractable(bool on) => calendarButton.Interactable = on;
-    public void SetContinueButtonTextLocalise(string inLocalisationID) => continueButtonText.Say(inLocalisationID);
-    public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.Say(Localisation.GetEnumLocalisationID(inEnum));
+    public void SetContinueButtonTextLocalise(string inLocalisationID) => continueButtonText.SetLocalisedText(inLocalisationID);
+    public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.SetLocalisedText(Localisation.GetEnumLocalisationID(inEnum));
     public void SetSessionDataObjectsActive(bool on) => GameUtility.SetActive(driverStrategyObjects, on);
     public void SetActive(bool on, bool _ = true) => topLevelObject.SetActive(on);
     public bool IsActive() => topLevelObject.ActiveSelf;

@@ -17,9 +17,9 @@ public sealed class UITopBarPreRace : UITopBar
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);
-            info.Words(out trackName, "", Ink.Bone);
-            info.Words(out totalLaps);
-            info.Words(out totalTraitName);
+            info.TextLine(out trackName, "", TextColour.Bone);
+            info.TextLine(out totalLaps);
+            info.TextLine(out totalTraitName);
         }, 12).Hidden().As(out var info);
         raceInfoObjects = [info];
     }
@@ -30,7 +30,7 @@ public sealed class UITopBarPreRace : UITopBar
         row.Row(plate => mForecast = new(plate), 10).Pad(14, 0, 14, 0).Tall(40).On(Surface.Tile).Hidden().As(out var weather);
         row.Space(24);
         weatherObjects = [weather];
-        row.Words(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
+        row.TextLine(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
         row.Clock(out timeText).Hidden().As(out var timer);
         timerObjects = [timer];
     }
@@ -50,7 +50,7 @@ public sealed class UITopBarPreRace : UITopBar
         if (UIGame.Current is { IsActive: true, Race: { } race })
         {
             SetupTrack(race);
-            totalLaps.Text = Localisation.With(Texts.LapCount, race.Laps);
+            totalLaps.Text = Localisation.Format(Texts.LapCount, race.Laps);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
@@ -61,10 +61,10 @@ public sealed class UITopBarPreRace : UITopBar
 
     private void SetupTrack(RaceHead race)
     {
-        trackName.Say(race.CircuitNameKey ?? Texts.UnknownCircuit);
+        trackName.SetLocalisedText(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
         trackFlag.SetNationality(race.Country);
-        totalTraitName.Say(race.TraitNameKey ?? "");
+        totalTraitName.SetLocalisedText(race.TraitNameKey ?? "");
     }
 
     /// <summary>Hides the texts that would overlap the forecast, because a long one before them leaves too little room.</summary>
@@ -123,7 +123,7 @@ public sealed class UITopBarPostRace : UITopBar
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);
-            info.Words(out trackName, "", Ink.Bone);
+            info.TextLine(out trackName, "", TextColour.Bone);
         }, 12).Hidden().As(out var info);
         raceInfoObjects = [info];
     }
@@ -135,7 +135,7 @@ public sealed class UITopBarPostRace : UITopBar
         chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget && ChatWidget.IsOpen);
         GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
         if (race?.CircuitNameKey == null) return;
-        trackName.Say(race.CircuitNameKey);
+        trackName.SetLocalisedText(race.CircuitNameKey);
         trackFlag.SetNationality(race.Country);
     }
 }

@@ -9,9 +9,9 @@ public class CalendarTutorialTip : UIElement
     public Icon icon;
     private int m_SelectedTip;
 
-    protected override void Layout(Ui ui) => ui.Press(out tipButton, press => press.Row(row =>
+    protected override void Layout(Ui ui) => ui.ClickableBox(out tipButton, press => press.Row(row =>
     {
-        row.Icon(out icon, "info", 20, Ink.Amber);
+        row.Icon(out icon, "info", 20, TextColour.Amber);
         row.Body(out tip).Grow();
     }, 12).Fill(0, 8, 0, 8)).Fill();
 
@@ -32,7 +32,7 @@ public class CalendarTutorialTip : UIElement
     {
         if (tips.Length == 0) return;
         m_SelectedTip = index;
-        tip.Say(tips[index].text);
+        tip.SetLocalisedText(tips[index].text);
         icon.Name = tips[index].icon;
     }
 }

@@ -26,7 +26,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceDisplay.Shown != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceDisplay.StandaloneRace != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
@@ -48,7 +48,7 @@ public class ChatWidget : UIElement
         chatEntryOptionsRoot = chatSelectionWidget;
     }
 
-    protected override void OnCreate() => chatButton.Clicked.Wire(OnChatButton);
+    protected override void OnCreate() => chatButton.Clicked.AddPermanent(OnChatButton);
 
     protected override void OnActivate()
     {
@@ -68,7 +68,7 @@ public class ChatWidget : UIElement
     {
         if (mSetupBotEmotes) return;
         mSetupBotEmotes = true;
-        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamSigns.IsHidden(team) && RandomUtility.GetCoinFlip()
+        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamAppearance.IsHidden(team) && RandomUtility.GetCoinFlip()
             ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
     }
 
@@ -144,8 +144,8 @@ public class ChatEntry : UIElement
     {
         ui.Node.Rect.Size = new(38, 38);
         ui.IconButton(out button, "", 38, ButtonKind.Bare).Fill();
-        ui.Put("Smiley", out mLook).Middle(30, 30);
-        button.Clicked.Wire(OnButtonClick);
+        ui.Put("Smiley", out mLook).Centre(30, 30);
+        button.Clicked.AddPermanent(OnButtonClick);
     }
 
     public void Setup(ChatWidget widget, int entry)
@@ -179,11 +179,11 @@ public class PlayerChatEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Put("Rival", out mRival).Fill();
         mRival.Painter = BoardRowLook.MarkRival;
         ui.Put("Smiley", out mLook).At(6, 4, 28, 28);
-        ui.Text(out playerNameLabel, "", Cut.NameS).Fill(42, 0, 8).Shrinks(12);
+        ui.Text(out playerNameLabel, "", TextStyles.NameS).Fill(42, 0, 8).ShrinkToFit(12);
 
         // Plain text, because other players choose these names.
         playerNameLabel.Plain = true;

@@ -14,7 +14,7 @@ public class UIArrowSelection : UIWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Plain;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Plain;
         ui.Put<Graphic>("Box", out var box).Fill();
         box.Painter = static (canvas, rect) =>
         {
@@ -23,7 +23,7 @@ public class UIArrowSelection : UIWidget
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Bare).AlongLeft(44, 2, 2, 2);
         ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Bare).AlongRight(44, 2, 2, 2);
-        ui.Text(out var text, "", Cut.Button, align: Align.Centre).Fill(48, 0, 48, 6);
+        ui.Text(out var text, "", TextStyles.Button, align: Align.Centre).Fill(48, 0, 48, 6);
         displayText = [text];
         (pipContainers, pips) = (new Node[8], new Node[8]);
         ui.Row(row =>
@@ -39,7 +39,7 @@ public class UIArrowSelection : UIWidget
                     filled.Painter = static (canvas, rect) => { using var piece = Shapes.LeanBox(rect, .5f); canvas.Fill(piece, Theme.Bone); };
                 }).Size(10, 3).As(out pipContainers[at]);
             }
-        }, 4, Align.Centre).AlongFoot(3, 7, 48, 48);
+        }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);
     }
 
     public void Setup<T>(IReadOnlyList<T> inValues, Action? inOnChange, IReadOnlyList<string>? inDisplayStrings = null, int inDefaultIndex = 0, bool turnOffButtonsIfSingular = false)
@@ -76,7 +76,7 @@ public class UIArrowSelection : UIWidget
     {
         Debug.Assert(index >= 0 && index < currentEntries);
         mCurrentIndex = index;
-        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.WordsOf(mDisplayStrings[index]));
+        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.TextOf(mDisplayStrings[index]));
         if (pips.Length >= currentEntries) GameUtility.SetActive(pips, true, index);
         if (!isListCyclic)
         {

@@ -34,12 +34,12 @@ public class UIButtonConsole : UIElement
             }).Tall(40);
             area.Scroll(out var view, _ => { }).Grow();
             table = view.Content;
-            area.Words(out toggleOuput);
+            area.TextLine(out toggleOuput);
             area.Button(out hideUIButton, "Show interface").Hidden();
         }, 12).Pad(24).AlongRight(620, 0).On(Surface.Panel).Hidden().As(out consoleArea);
     }
 
-    protected override void OnCreate() => buildToggle.Changed.Wire(on => toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
+    protected override void OnCreate() => buildToggle.Changed.AddPermanent(on => toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
 
     protected override void OnFrame()
     {
@@ -138,7 +138,7 @@ public class UIConsoleCommandButton : UIElement
     {
         ui.Node.Rect.Height = 48;
         ui.Button(out button).Fill().Label(out buttonText);
-        button.Clicked.Wire(OnClick);
+        button.Clicked.AddPermanent(OnClick);
     }
 
     public void Setup(string text, UIButtonConsole.Command? callback, Action<string>? resultCallback, UIButtonColor.ColorMode colour, string[] arguments)
@@ -167,7 +167,7 @@ public class UIConsoleCommandToggle : UIConsoleCommandButton
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Icon("check", 20, Ink.Good).Right(16, 14, 20, 20).As(out Tick);
+        ui.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).As(out Tick);
     }
 
     public void SetEvaluator(Func<bool> evaluator)

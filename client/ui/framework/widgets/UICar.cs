@@ -15,7 +15,7 @@ public class UICar : UIWidget
     public void SetupForTeam(Team team)
     {
         SetCar(Series.SingleSeaterSeries);
-        carImage.Livery = TeamSigns.LiveryOf(team);
+        carImage.Livery = TeamAppearance.LiveryOf(team);
     }
 
     public void TurnSponsorsObjectsOff() => carImage.Sponsors = false;

@@ -21,7 +21,7 @@ public sealed class UICurrencyPopWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out currencyAmount, "", Cut.NameL, align: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
+        ui.Text(out currencyAmount, "", TextStyles.NameL, align: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
         particleSpawnPoint = currencyAmount.Node;
         ui.Node.Rect.Size = new(200, 32);
     }

@@ -45,19 +45,19 @@ public class UIFrontendStatBar : UIElement
         (column.Spacing, column.Along) = (5, Align.Centre);
         ui.Row(row =>
         {
-            if (Icon.Length > 0) row.Icon(Icon, 18, Ink.Faint);
-            row.Words(out statTitle).Grow().Shrinks(SmallestTitle);
-            row.Icon("up", 12, Ink.Good).Hidden().As(out var up);
-            row.Icon("down", 12, Ink.Bad).Hidden().As(out var down);
+            if (Icon.Length > 0) row.Icon(Icon, 18, TextColour.Faint);
+            row.TextLine(out statTitle).Grow().ShrinkToFit(SmallestTitle);
+            row.Icon("up", 12, TextColour.Good).Hidden().As(out var up);
+            row.Icon("down", 12, TextColour.Bad).Hidden().As(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
-            row.Text(out changeLabel, "", Cut.NameS, Ink.Good);
+            row.Text(out changeLabel, "", TextStyles.NameS, TextColour.Good);
             row.Value(out statValue);
         }).Tall(24);
         ui.Bar(out slider);
-        ui.Press(out mAsk, static _ => { }).Loose().Fill(-6, 0, -6, 0);
-        ui.Put<Graphic>("Changes", out var list).Loose().With<Canvas>(static canvas => (canvas.OwnOrder, canvas.SortingOrder) = (true, 45)).With(out mList);
+        ui.ClickableBox(out mAsk, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
+        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.OwnOrder, canvas.SortingOrder) = (true, 45)).With(out mList);
         list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink4, Theme.Corner);
-        new Ui(list.Node).Small(out tooltipDescription, "", Ink.Bone).Fill(16, 10, 16, 10);
+        new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
         mList.openButton = mAsk;
         mList.Setup();
@@ -205,7 +205,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     {
         _icon.Name = Icons[(int)stat];
         (mName, mChanges, mIsPointedAt) = (Names[(int)stat], "", false);
-        statTitle.Say(mName);
+        statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
         Colour(LevelColours.OfSkill(value));
     }
@@ -231,7 +231,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
         SetArrows(mSum);
-        statTitle.Say(mName);
+        statTitle.SetLocalisedText(mName);
         if (!isPointedAt) return;
         // The arrow may have appeared just now, and takes up some of the room.
         statTitle.Node.Rect.Rebuild();
@@ -251,7 +251,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 
     public void SetupDriverOverall(DriverInventoryItem driver, Car car)
     {
-        statTitle.Say(Texts.Overall);
+        statTitle.SetLocalisedText(Texts.Overall);
         Setup(driver.GetOverallStat(), 0, 100);
         Colour(LevelColours.OfSkill(driver.GetOverallStat()));
         showModifiedStatValue = true;

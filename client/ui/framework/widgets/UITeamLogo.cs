@@ -36,8 +36,8 @@ public class UITeamLogo : UIElement
     /// <summary>Computer teams are shown by their badge, except in races with friends. Their own picture is only on their card.</summary>
     public void Setup(Team team)
     {
-        badge.Look = TeamSigns.LogoOf(team);
-        faceBookImage.Color = botImage.Color = TeamSigns.ColourOf(team).primaryColor;
+        badge.Look = TeamAppearance.LogoOf(team);
+        faceBookImage.Color = botImage.Color = TeamAppearance.ColourOf(team).primaryColor;
         Setup(team is OpponentTeam { isBot: true } && !IsAmongFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
@@ -45,8 +45,8 @@ public class UITeamLogo : UIElement
 
     public void Setup(ICarView car)
     {
-        if (TeamSigns.TeamOf(car) is { } team) Setup(team);
-        else badge.Look = TeamSigns.LogoOf(car);
+        if (TeamAppearance.TeamOf(car) is { } team) Setup(team);
+        else badge.Look = TeamAppearance.LogoOf(car);
     }
 
     public void Setup(PlayerCard card)

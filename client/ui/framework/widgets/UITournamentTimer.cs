@@ -22,11 +22,11 @@ public class UITournamentTimer : UIElement
         {
             row.Icon("tournament", 18).Part<Icon>(out var sign);
             sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
-            row.Row(wait => wait.Text(out tournamentNotifyText, "", Cut.LiveM)).As(out tournamentNotifyNotReadyObject);
+            row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveM)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
         // The button appears if the team can't start as it is. The page tells the player why.
-        tournamentNotifyReadyButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
+        tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 
     protected override void OnFrame()

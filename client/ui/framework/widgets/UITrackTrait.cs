@@ -16,8 +16,8 @@ public class UITrackTrait : UIElement
     public void Setup(string? nameKey, string? descriptionKey, string iconName)
     {
         if (nameKey == null) return;
-        title.Say(nameKey);
-        description.Say(descriptionKey ?? "");
+        title.SetLocalisedText(nameKey);
+        description.SetLocalisedText(descriptionKey ?? "");
         icon.Name = iconName;
     }
 }

@@ -15,19 +15,19 @@ public class TeamStandingsCommentaryWidget : UIElement
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
         {
-            panel.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).AlongLeft(38, 4).Shrinks(16);
+            panel.Text(out positionLabel, "", TextStyles.LiveL, align: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
-            panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8);
-            panel.Small(out overtakenTeamLabel, "", Ink.Soft).Along(18, 22, 92, 8).Shrinks(11);
+            panel.Text(out teamLabel, "", TextStyles.NameS).AlongTop(18, 4, 92, 8);
+            panel.Small(out overtakenTeamLabel, "", TextColour.Soft).AlongTop(18, 22, 92, 8).ShrinkToFit(11);
         }).On(Surface.Row).As(out mPanel);
         panelAnimator = mPanel.Add<Animator>();
         teamLabel.Plain = overtakenTeamLabel.Plain = overtakenTeamLabel.KeepsWords = true;
         mPanel.SetActive(false);
     }
 
-    private static bool IsPaused(IRaceView race) => RaceDisplay.Shown != null || RaceDisplay.IsTutorial || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool IsPaused(IRaceView race) => RaceDisplay.StandaloneRace != null || RaceDisplay.IsTutorial || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
@@ -54,7 +54,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
         (teamLabel.Text, positionSlashImage.Color) = (team.name, team.GetTeamColor().carColor);
         teamLogo.Setup(Game.instance.teamManager.GetTeamFromSimData(team)!);
-        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.With(Texts.AheadOfTeam, change.rivalTeamName) : "";
+        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Format(Texts.AheadOfTeam, change.rivalTeamName) : "";
         mPanel.SetActive(true);
         panelAnimator.Play("Show");
         StopRoutines();
@@ -87,24 +87,24 @@ public class UIRivalStandings : UIElement
 
     protected override void Layout(Ui ui) => ui.Box(panel =>
     {
-        panel.Put("Rival", out Graphic rival).AlongFoot(32, 6);
+        panel.Put("Rival", out Graphic rival).AlongBottom(32, 6);
         rival.Painter = BoardRowLook.MarkRival;
         panel.Column(rows =>
         {
             for (var side = 0; side < 2; side++) Side(rows, side);
         }, 0).Fill(10, 6, 44, 6).As(out var sides);
         swapAnimator = sides.Add<Animator>();
-        panel.Choice(out chatButton, ChoiceFace.Form.Row, face => face.Icon("chat", 18).Middle(18, 18)).Right(6, 8, 32, 32);
+        panel.Choice(out chatButton, ChoiceFace.Form.Row, face => face.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
             for (var i = 0; i < Messages; i++)
             {
-                row.Press(out playerChatButtons[i], face =>
+                row.ClickableBox(out playerChatButtons[i], face =>
                 {
-                    if (i == 0) face.Icon("close", 16).Middle(16, 16);
+                    if (i == 0) face.Icon("close", 16).Centre(16, 16);
                     else
                     {
-                        face.Put("Smiley", out SmileyLook smiley).Middle(26, 26);
+                        face.Put("Smiley", out SmileyLook smiley).Centre(26, 26);
                         smiley.Entry = i;
                     }
                 }, ButtonKind.Bare).Size(36, 36);
@@ -115,15 +115,15 @@ public class UIRivalStandings : UIElement
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
-        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow().Shrinks(11);
+        row.Text(out teamNameLabel[side], "", TextStyles.NameS).Grow().ShrinkToFit(11);
         row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
         var animator = bubble.Add<Animator>();
         animator.Add("Pop", Motions.Pop);
         if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
         else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
-        row.Icon("up", 12, Ink.Good).As(out leading[side]);
-        row.Text(out pointsLabel[side], "", Cut.LiveM);
-        row.Text(out pointsDifferenceLabel[side], "", Cut.Small, Ink.Faint);
+        row.Icon("up", 12, TextColour.Good).As(out leading[side]);
+        row.Text(out pointsLabel[side], "", TextStyles.LiveM);
+        row.Text(out pointsDifferenceLabel[side], "", TextStyles.Small, TextColour.Faint);
         teamNameLabel[side].Plain = teamNameLabel[side].KeepsWords = true;
     }, 6).Tall(32);
 
@@ -180,7 +180,7 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].Say(Texts.YourTeam);
+                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
@@ -204,7 +204,7 @@ public class UIRivalStandings : UIElement
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
     private void ChooseWhetherToChat()
     {
-        mFakeEmoji = RaceDisplay.Shown == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceDisplay.StandaloneRace == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 

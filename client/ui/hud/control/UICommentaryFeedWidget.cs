@@ -19,7 +19,7 @@ public class UICommentaryFeedWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mSign, "info", 16, Ink.Soft));
+        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mSign, "info", 16, TextColour.Soft));
         dataContainer =
         [
             Marked(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), Marked(ui, CommentaryManager.Source.Retirements, Theme.Bad),
@@ -34,7 +34,7 @@ public class UICommentaryFeedWidget : UIElement
         ui.Row(line =>
         {
             sign(line);
-            line.Small(out text, "", Ink.Bone);
+            line.Small(out text, "", TextColour.Bone);
         }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).As(out var container);
         return (container, text);
     }
@@ -46,7 +46,7 @@ public class UICommentaryFeedWidget : UIElement
         {
             field.Put<Image>("Colour", out var back).Fill(-12, 0, 0, 0);
             (back.Color, back.CatchesTouches) = (colour, false);
-            field.Icon(out var sign, SignOf(source), 16).Middle(16, 16, -6);
+            field.Icon(out var sign, SignOf(source), 16).Centre(16, 16, -6);
             sign.Color = Theme.TextOn(colour);
         }).Size(24, 32));
         return new(container, text, source);
@@ -62,12 +62,12 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>Shows a line. If there is another one on screen, it is replaced as soon as it could be read at a glance.</summary>
@@ -128,7 +128,7 @@ public class UICommentaryFeedWidget : UIElement
     public void OnUpdate()
     {
         if (!Node.ActiveSelf) return;
-        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.Passed) / Fades, 0, 1);
+        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.ViewDeltaTime) / Fades, 0, 1);
         if (Node.Rect.Fade == 0) SetActive(false);
         if (mNext is var (text, source)) OnNewCommentaryEntry(text, source);
     }

@@ -4,14 +4,14 @@ public class UIEliminatedWidget : UIElement
     public Label label;
     private ICarView? mVehicle;
 
-    protected override void Layout(Ui ui) => ui.Heading(out label).Fill().Shrinks(14);
+    protected override void Layout(Ui ui) => ui.Heading(out label).Fill().ShrinkToFit(14);
 
     public void Setup(ICarView vehicle) => mVehicle = vehicle;
 
     protected override void OnActivate()
     {
         if (mVehicle == null) return;
-        label.Say(Texts.Eliminated, mVehicle.Driver);
+        label.SetLocalisedText(Texts.Eliminated, mVehicle.Driver);
         label.Color = Theme.Bad;
     }
 

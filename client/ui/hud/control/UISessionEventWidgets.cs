@@ -50,7 +50,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     protected override void OnFrame()
     {
-        if ((mShownFor += RaceDisplay.Passed) >= mSeconds) Forget();
+        if ((mShownFor += RaceDisplay.ViewDeltaTime) >= mSeconds) Forget();
     }
 }
 
@@ -83,7 +83,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     {
         // The lap that has just begun counts, too.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap + 1;
-        box.Setup(Theme.Bone, "lap", Localisation.With(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
+        box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
 }
@@ -170,7 +170,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mHeld) = (state, 0);
-        mHeld += RaceDisplay.Passed;
+        mHeld += RaceDisplay.ViewDeltaTime;
         // Nothing to show: the state is the one that was last shown, or it hasn't lasted long enough.
         if (state == mTold || mHeld < Settles) Forget();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
@@ -198,10 +198,10 @@ public class UISessionWinnerWidget : UISessionEventWidget
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = UIPlayerProfileStrip.Height + 26;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
-        ui.Add(out UIPlayerProfileStrip card).Along(UIPlayerProfileStrip.Height);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Add(out UIPlayerProfileStrip card).AlongTop(UIPlayerProfileStrip.Height);
         profileWidget = card;
-        ui.Small(Texts.CannotBeCaught).AlongFoot(18, 4, 12, 12);
+        ui.Small(Texts.CannotBeCaught).AlongBottom(18, 4, 12, 12);
     }
 
     /// <summary>

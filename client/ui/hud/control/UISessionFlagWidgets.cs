@@ -31,7 +31,7 @@ public abstract class UISessionFlagWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.Passed) >= stayOnDuration) Hide();
+        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.ViewDeltaTime) >= stayOnDuration) Hide();
     }
 
     /// <summary>Shows how much of the phase is left, with the bar at the bottom.</summary>
@@ -132,7 +132,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.OnFrame();
         if (mClearFor <= 0) ShowTimeLeft();
-        else if ((mClearFor -= RaceDisplay.Passed) <= 0) Hide();
+        else if ((mClearFor -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
     }
 }
 
@@ -169,6 +169,6 @@ public class UISessionEndingWidget : UISessionFlagWidget
             Hide();
             return;
         }
-        box.Say(Header, Localisation.With(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, cars));
+        box.Say(Header, Localisation.Format(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, cars));
     }
 }

@@ -11,10 +11,10 @@ public class UISessionHeaderWidget : UIElement
     {
         row.Row(lap =>
         {
-            lap.Words(out mUnit, Texts.Lap);
+            lap.TextLine(out mUnit, Texts.Lap);
             lap.Clock(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Tall(48).On(Surface.Panel).As(out var panel);
-        new Ui(panel).Bar(out timeBar, 3).Loose().AlongFoot(3, 0, 8, 8);
+        new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         row.Add(out weather).Tall(48);
     }, 8).Fill();
 
@@ -61,7 +61,7 @@ public class UISessionGridLights : UIElement
         lamps.CatchesTouches = false;
         lamps.Painter = (canvas, rect) =>
         {
-            SurfaceLook.Paint(canvas, rect, Surface.Panel);
+            SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _lit);

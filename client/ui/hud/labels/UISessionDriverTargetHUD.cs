@@ -110,7 +110,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnLateFrame()
     {
-        if (RaceDisplay.Race is not { } race || RaceDisplay.Shown != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceDisplay.Race is not { } race || RaceDisplay.StandaloneRace != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
         // A new place is shown at once, as on the consoles and on the board.
         if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
@@ -266,11 +266,11 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = Paint;
-        ui.Text(out positionLabel, "", Cut.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
+        ui.Text(out positionLabel, "", TextStyles.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
         ui.Add(out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
-        ui.Text(out driverNameLabel, "", Cut.NameS).At(NameAt, 0, LongestName, Height);
-        ui.Text(out gapLabel, "", Cut.LiveS, Ink.Soft).At(0, 0, 60, Height);
+        ui.Text(out driverNameLabel, "", TextStyles.NameS).At(NameAt, 0, LongestName, Height);
+        ui.Text(out gapLabel, "", TextStyles.LiveS, TextColour.Soft).At(0, 0, 60, Height);
         ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
         driverNameLabel.Plain = true;
     }
@@ -293,7 +293,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     /// <summary>Shows the car's name. If the label showed another car before, it fades in.</summary>
     public void Show(ICarView? car)
     {
-        if (car is null or { IsOut: true } or { IsServed: true })
+        if (car is null or { IsOut: true } or { IsBeingServiced: true })
         {
             HideAndClearVehicle();
             return;
@@ -346,7 +346,7 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Caution, 2);
-        ui.Icon("safetycar", 18, Ink.OnBone).Middle(18, 18);
+        ui.Icon("safetycar", 18, TextColour.OnBone).Centre(18, 18);
         Width = 44;
     }
 
@@ -400,7 +400,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color, 2);
-        ui.Icon(out icon, "warning", 16).Middle(16, 16);
+        ui.Icon(out icon, "warning", 16).Centre(16, 16);
     }
 
     public void ShouldEnableForVehicle(ICarView? car)
@@ -428,7 +428,7 @@ public class UIAttackZoneIndicator : UIElement
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 14, Theme.Ink1.Alpha(.85f));
-        ui.Icon(out var icon, "attack", 20).Middle(20, 20);
+        ui.Icon(out var icon, "attack", 20).Centre(20, 20);
         icon.Color = Theme.Qualities[3].Light;
     }
 

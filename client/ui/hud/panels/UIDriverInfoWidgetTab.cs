@@ -67,14 +67,14 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 60;
-        ui.Press(out openButton, sign => sign.Icon("flag", 22, Ink.Bad).Middle(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
+        ui.ClickableBox(out openButton, sign => sign.Icon("flag", 22, TextColour.Bad).Centre(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
         ui.Box(message =>
         {
             message.Put<Graphic>("Colour", out var field).AlongLeft(52);
             field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad, Theme.Corner);
-            message.Icon("flag", 22, Ink.OnBone).At(15, 19, 22, 22);
-            message.Name(out headerText, Texts.PenaltyDriveThrough).Along(22, 9, 64, 52);
-            message.Small(out messageText, Texts.PenaltyDriveThroughInfo).Along(18, 32, 64, 52);
+            message.Icon("flag", 22, TextColour.OnBone).At(15, 19, 22, 22);
+            message.Name(out headerText, Texts.PenaltyDriveThrough).AlongTop(22, 9, 64, 52);
+            message.Small(out messageText, Texts.PenaltyDriveThroughInfo).AlongTop(18, 32, 64, 52);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 14, 32, 32);
         }).On(Surface.Panel).As(out tabContent);
         openButton.SetActive(false);

@@ -121,15 +121,15 @@ internal static class PanelExtensions
     /// <summary>A pop-up with its title at the left and a button to close it at the right. Its content has to begin 44 below the top edge.</summary>
     internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button close, string text = "")
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
-        ui.Name(out title, text).Along(28, 10, 16, 60);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Name(out title, text).AlongTop(28, 10, 16, 60);
         ui.IconButton(out close, "close", 32, ButtonKind.Bare).Right(8, 8, 32, 32);
         return ui.Panel();
     }
 
     internal static UIDriverPanel Panel(this Ui ui)
     {
-        if (ui.Node.Get<SurfaceLook>() == null) ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        if (ui.Node.Get<SurfaceGraphic>() == null) ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         return ui.Node.Add<UIDriverPanel>();
     }
 }

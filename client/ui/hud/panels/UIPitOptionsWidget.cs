@@ -28,27 +28,27 @@ public class UIPitOptionsWidget : UIElement
     {
         ui.Node.Rect.Height = 340;
         ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
-        ui.Add(out tyreWidget).Along(144, 44, 10, 10);
+        ui.Add(out tyreWidget).AlongTop(144, 44, 10, 10);
         ui.Row(row =>
         {
             row.Add(out carCondition).Size(186, 44);
             row.Add(out fuelWidget).Size(150, 44);
             row.Box(laps =>
             {
-                laps.Text(out lapsRemainingLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11).As(out lapsRemainingContainer);
+                laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11).As(out lapsRemainingContainer);
                 laps.Box(lasts =>
                 {
-                    lasts.Text(out lapsUntilLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11);
+                    lasts.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
                     lasts.Row(end =>
                     {
-                        end.Icon("chequered", 16, Ink.Good);
-                        end.Small(Texts.ToRaceEnd).Shrinks(10);
+                        end.Icon("chequered", 16, TextColour.Good);
+                        end.Small(Texts.ToRaceEnd).ShrinkToFit(10);
                     }, 5, Align.Centre).Fill().As(out raceEndContainer);
                 }).As(out lastsUntilContainer);
             }).Tall(44).Grow();
-        }, 8).AlongFoot(44, 66, 10, 10);
-        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(36, 113, 14, 14);
-        ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongFoot(48, 10, 10, 6);
+        }, 8).AlongBottom(44, 66, 10, 10);
+        ui.Small(out forecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
+        ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, forecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
@@ -68,7 +68,7 @@ public class UIPitOptionsWidget : UIElement
         carCondition.Setup(car);
         fuelWidget.Setup(car);
         UpdateWords();
-        mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.CarOfTeam);
+        mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.TeamCarIndex);
     }
 
     public void Hide() => mPanels.CloseAll();
@@ -80,7 +80,7 @@ public class UIPitOptionsWidget : UIElement
         mNextForecast = 0;
         var (tyres, repair, fuel) = (tyreWidget.chosen != null, carCondition.repairToggle.On, fuelWidget.HasChange);
         confirmPitButton.Interactable = tyres || repair || fuel;
-        confirmButtonLabel.Say((tyres, repair) switch
+        confirmButtonLabel.SetLocalisedText((tyres, repair) switch
         {
             (true, true) => Texts.PitTyresAndRepair,
             (true, false) => Texts.PitTyres,
@@ -99,7 +99,7 @@ public class UIPitOptionsWidget : UIElement
         lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
         if (tyreWidget.chosen is not { } compound)
         {
-            lapsRemainingLabel.Say(Texts.LapsLeft, left);
+            lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
         var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfter, race.PitWall.Advise(car));
@@ -108,18 +108,18 @@ public class UIPitOptionsWidget : UIElement
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
         if (isForOneLap)
         {
-            lapsUntilLabel.Say(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)) });
+            lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)) });
             return;
         }
         if (laps >= after) return;
         var fitted = car.Lap + left - after;
-        if (laps < 2) lapsUntilLabel.Say(Texts.TyresGoneByLap, fitted + laps);
-        else lapsUntilLabel.Say(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
+        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, fitted + laps);
+        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
     }
 
     protected override void OnFrame()
     {
-        tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, Look: { Hovered: true } or { Focused: true } };
+        tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
         if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextStop(race, car).IsOpen) Hide();
         else
         {

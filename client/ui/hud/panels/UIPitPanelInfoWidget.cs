@@ -40,27 +40,27 @@ public class UIPitPanelInfoWidget : UIElement
             states = row.Many<UIPitPanelStateLabel>((int)UIPitStep.Count);
             for (var i = 0; i < states.Length; i++) states[i].step = (UIPitStep)i;
         }, 12).Fill(14, 12, 150, 30);
-        ui.Icon(out completeObject, "check", 24, Ink.Good).Right(118, 22, 24, 24);
+        ui.Icon(out completeObject, "check", 24, TextColour.Good).Right(118, 22, 24, 24);
         ui.Clock(out pitTimeText).Right(16, 12, 96, 44);
         pitTimeText.Horizontal = Align.End;
-        ui.Bar(out progressBar, 8).AlongFoot(8, 14, 14, 14);
+        ui.Bar(out progressBar, 8).AlongBottom(8, 14, 14, 14);
         ui.Box(dividers =>
         {
             progressDivideSliders = dividers.Many<Image>((int)UIPitStep.Count);
             foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Ink2, false);
-        }).AlongFoot(8, 14, 14, 14);
+        }).AlongBottom(8, 14, 14, 14);
     }
 
     public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasServed) = (car, panels, false, false);
 
-    protected override void OnActivate() => carImage.Setup((mVehicle?.CarOfTeam ?? 0) + 1);
+    protected override void OnActivate() => carImage.Setup((mVehicle?.TeamCarIndex ?? 0) + 1);
 
     public void OnUpdate()
     {
         if (mVehicle is not { } car) return;
-        if (car.IsServed && !mWasServed) QueuePitstop();
-        mWasServed = car.IsServed;
-        if (!isPitting && Node.ActiveSelf && (mClosesIn -= RaceDisplay.Passed) < 0) Close();
+        if (car.IsBeingServiced && !mWasServed) QueuePitstop();
+        mWasServed = car.IsBeingServiced;
+        if (!isPitting && Node.ActiveSelf && (mClosesIn -= RaceDisplay.ViewDeltaTime) < 0) Close();
     }
 
     public void QueuePitstop()
@@ -102,7 +102,7 @@ public class UIPitPanelInfoWidget : UIElement
         completeObject.SetActive(false);
         progressBar.Value = 0;
         ShowTime();
-        if (mVehicle != null) mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.CarOfTeam);
+        if (mVehicle != null) mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
     }
 
     private void ShowTyres(bool fitted)
@@ -180,7 +180,7 @@ public class UIPitPanelInfoWidget : UIElement
     public void Close()
     {
         isPitting = false;
-        if (mVehicle != null) mPanels.ClosePitProgress(mVehicle.CarOfTeam);
+        if (mVehicle != null) mPanels.ClosePitProgress(mVehicle.TeamCarIndex);
     }
 }
 
@@ -200,9 +200,9 @@ public class UIPitPanelStateLabel : UIElement
         ui.Node.Rect.Size = new(96, 40);
         ui.Add(out tyreIcon).At(0, 2, 36, 36);
         ui.Icon(out icon, "spanner", 24).At(4, 8, 24, 24);
-        ui.Text(out name, "", Cut.NameS).At(42, 2, 60, 18).Shrinks(10);
+        ui.Text(out name, "", TextStyles.NameS).At(42, 2, 60, 18).ShrinkToFit(10);
         ui.Small(out percentageText).At(42, 20, 54, 18);
-        ui.Put<Image>("Done", out var done).AlongFoot(2, -4).As(out activateObject);
+        ui.Put<Image>("Done", out var done).AlongBottom(2, -4).As(out activateObject);
         done.Color = Theme.Bone;
         done.CatchesTouches = false;
     }
@@ -213,7 +213,7 @@ public class UIPitPanelStateLabel : UIElement
         tyreIcon.SetActive(tyres);
         icon.SetActive(!tyres);
         icon.Name = step == UIPitPanelInfoWidget.UIPitStep.Fuel ? "fuel" : "spanner";
-        name.Say(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel : Texts.Repair);
+        name.SetLocalisedText(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel : Texts.Repair);
         activateObject.SetActive(state == State.InProgress);
         Node.Rect.Fade = state == State.Ready ? .5f : 1;
         if (state == State.Ready) percentageText.Text = "";

@@ -12,10 +12,10 @@ public class UICarConditionWidget : UIPitOption
     protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, repair =>
     {
         repair.Icon("spanner", 20).At(12, 12, 20, 20);
-        repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(36, 0, 60).Shrinks(11).As(out repairContainer);
-        repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(36, 0, 60).Shrinks(11).As(out maxConditionContainer);
+        repair.Text(out repairToggleLabel, "", TextStyles.NameS).Fill(36, 0, 60).ShrinkToFit(11).As(out repairContainer);
+        repair.Text(out _, Texts.AllMended, TextStyles.NameS, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).As(out maxConditionContainer);
         repair.Value(out conditionLabel).Right(10, 11, 44, 22);
-        repair.Icon("warning", 14, Ink.Bad).At(4, 4, 14, 14).As(out warningContainer);
+        repair.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).As(out warningContainer);
     }).Fill();
 
     protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
@@ -77,14 +77,14 @@ public class UIFuelWidget : UIPitOption
         ui.Row(row =>
         {
             row.IconButton(out removeFuel, "minus", 40);
-            row.Icon("fuel", 16, Ink.Soft);
-            row.Text(out totalLapsLabel, "", Cut.NameM, align: Align.Centre).Grow();
+            row.Icon("fuel", 16, TextColour.Soft);
+            row.Text(out totalLapsLabel, "", TextStyles.NameM, align: Align.Centre).Grow();
             row.IconButton(out addFuel, "plus", 40);
         }, 6).Fill().As(out refuellingEnabledObject);
         ui.Row(row =>
         {
-            row.Icon("fuel", 16, Ink.Faint);
-            row.Small(Texts.NoRefuelling, Ink.Faint).Shrinks(10);
+            row.Icon("fuel", 16, TextColour.Faint);
+            row.Small(Texts.NoRefuelling, TextColour.Faint).ShrinkToFit(10);
         }, 6, Align.Centre).Fill().As(out refuellingBanObject);
     }
 
@@ -131,13 +131,13 @@ public class UIFuelWidget : UIPitOption
 
     protected override void OnFrame()
     {
-        if (!addFuel.Look.Pressed && !removeFuel.Look.Pressed)
+        if (!addFuel.VisualState.Pressed && !removeFuel.VisualState.Pressed)
         {
             currentTriggerTimer = 0;
             return;
         }
         currentTriggerTimer += Clock.RealDelta;
         if (currentTriggerTimer < pressTriggerTimer) return;
-        Change(addFuel.Look.Pressed ? 1 : -1);
+        Change(addFuel.VisualState.Pressed ? 1 : -1);
     }
 }

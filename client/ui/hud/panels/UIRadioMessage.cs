@@ -18,7 +18,7 @@ public class UIRadioMessage : UIElement
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
-    private PlateLook mSignField = null!;
+    private PlateGraphic mSignField = null!;
     private Icon mSign = null!;
     private Graphic mFrame = null!;
     private Node mSubject = null!;
@@ -45,27 +45,27 @@ public class UIRadioMessage : UIElement
     {
         ui.Node.Rect.Size = new(IconWidth, Height);
         mWidth = ui.Node.GetOrAdd<LayoutElement>();
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add("Call", Motions.Pop);
         ui.Put("Head", out head).AlongLeft(IconWidth);
         ui.Box(message =>
         {
-            message.Body(out messageText, "", Ink.Bone).Fill(IconWidth + 12, 3, 46, 5).Shrinks(11);
+            message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
         }).Fill().As(out messageContainer).Hidden();
-        ui.Put<Graphic>("Subject", out var field).Foot(0, 3, IconWidth, 17).As(out mSubject);
+        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubject);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink1.Alpha(.85f)));
-        new Ui(mSubject).Text(out subjectLabel, "", Cut.NameS, align: Align.Centre).Fill(3, 0, 3).Shrinks(10);
+        new Ui(mSubject).Text(out subjectLabel, "", TextStyles.NameS, align: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mSignField).At(5, 4, 24, 20);
         ui.Icon(out mSign, "radio", 14).At(9, 7, 14, 14);
-        ui.Bar(out closeDownFills[0], 3).AlongFoot(3);
+        ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mFrame).Fill();
         (mFrame.CatchesTouches, mFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner));
         var pulse = mFrame.Node.Add<Animator>();
         pulse.Add("Pulse", Motions.Pulse);
         pulse.DefaultState = "Pulse";
-        ui.Press(out openButton, _ => { }, ButtonKind.Bare).Fill();
+        ui.ClickableBox(out openButton, _ => { }, ButtonKind.Bare).Fill();
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
@@ -86,7 +86,7 @@ public class UIRadioMessage : UIElement
     /// <param name="isAnswer">Whether this is the answer to an order that the player has just given, which opens at once.</param>
     public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false, bool isAnswer = false)
     {
-        subjectLabel.Say(subject);
+        subjectLabel.SetLocalisedText(subject);
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mFrame.SetActive(mWantsAnswer = wantsAnswer);
@@ -139,7 +139,7 @@ public class UIRadioMessage : UIElement
 
     protected override void OnFrame()
     {
-        mTimer -= RaceDisplay.Passed;
+        mTimer -= RaceDisplay.ViewDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasOut && mRacingVehicle is { IsOut: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mEndsAtPits && mRacingVehicle is { } called && (called.Orders!.HasPassedPits || IsTakenBack(called));

@@ -18,7 +18,7 @@ public class UISessionDriverActionsWidget : UIElement
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
         var plan = new Ui(cancelButton.Node);
         plan.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
-        plan.Icon(out cancelButtonRepairIcon, "spanner", 14, Ink.Soft).Right(8, 6, 14, 14);
+        plan.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
     }
 
     public void OnStart(UIPitOptionsWidget pitWidget)
@@ -60,7 +60,7 @@ public class UISessionDriverActionsWidget : UIElement
     /// Whether the tutorial doesn't allow a stop yet: its lesson about stops waits
     /// until the tyres are worn, unless the car is on tyres for other weather.
     /// </summary>
-    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
+    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > lessonTyres
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitWall.Advise(car).NeedsOtherTread(car);
 
     private void ShowUrgency(bool urgent)
@@ -68,8 +68,8 @@ public class UISessionDriverActionsWidget : UIElement
         if (urgent == (mPitFace.Kind == ButtonKind.Main)) return;
         mPitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
         var ink = urgent ? Theme.OnAmber : Theme.Bone;
-        mPitFace.Writes(strategyButtonLabel, ink);
-        mPitFace.Writes(mPitSign, ink);
+        mPitFace.AddTinted(strategyButtonLabel, ink);
+        mPitFace.AddTinted(mPitSign, ink);
     }
 
     public void OnPitButton()
@@ -109,8 +109,8 @@ public class UIVehicleOrdersWidget : UIElement
         {
             row.Choice(out driverActions[(int)action], ChoiceFace.Form.Row, face =>
             {
-                face.Icon(icon, 20).Middle(20, 20, 0, -12);
-                face.Text(out _, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 4, 4).Shrinks(10);
+                face.Icon(icon, 20).Centre(20, 20, 0, -12);
+                face.Text(out _, text, TextStyles.NameS, align: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);
             }).Grow();
         }
         row.Node.Add<ToggleGroup>().AllowOff = true;

@@ -88,15 +88,15 @@ public class UISessionDriverStrategyPanel : UIElement
     private void Style(Ui row, DrivingStyle style)
     {
         var i = (int)style;
-        row.Press(out strategyButtons[i], face =>
+        row.ClickableBox(out strategyButtons[i], face =>
         {
             face.Active(out strategyActiveContainer[i]);
-            face.Add(out UIDrivingStyleIcon icon).Along(26, 8);
+            face.Add(out UIDrivingStyleIcon icon).AlongTop(26, 8);
             icon.SetupIcon(style);
-            face.Text(out _, SimLocalisation.GetDrivingStyleID(style), Cut.NameS, align: Align.Centre).Along(18, 36, 4, 4).Shrinks(11);
-            face.Cost("speed", out strategySpeedLabels[i]).Along(18, 56, 2, 2);
-            face.Cost("tyre", out strategyWearRateLabels[i]).Along(18, 75, 2, 2);
-            face.Text(out _, Texts.ToRaceEnd, Cut.Small, Ink.Good, Align.Centre).Along(18, 94, 4, 4).Shrinks(10).As(out lastsTillEndOfRaceContainer[i]);
+            face.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameS, align: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
+            face.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
+            face.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
+            face.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).As(out lastsTillEndOfRaceContainer[i]);
         }, ButtonKind.Normal).Grow();
     }
 
@@ -122,7 +122,7 @@ public class UISessionDriverStrategyPanel : UIElement
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, own);
         else SetupDrivingStyleValues(car);
-        mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.CarOfTeam);
+        mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
         UpdateActiveContainers();
     }
 
@@ -149,8 +149,8 @@ public class UISessionDriverStrategyPanel : UIElement
             strategyButtons[i].SetActive(own.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.ActiveSelf) continue;
             var wear = own.GetWearPerLap(style);
-            strategySpeedLabels[i].Say(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].Say(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
+            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
+            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
             else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
@@ -212,9 +212,9 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Names the new choice for a moment, over the console that it was made on.</summary>
     private void Reveal(string name, SkiaSharp.SKColor colour)
     {
-        modeStateLabel.Say(name);
+        modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.TextOn(colour);
-        modeStateLabel.Node.GetAbove<PlateLook>()!.Color = colour;
+        modeStateLabel.Node.GetAbove<PlateGraphic>()!.Color = colour;
         mBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopRoutines();
@@ -262,10 +262,10 @@ public class UIEngineModeOptionButton : UIElement
 
     public EngineMode mode => mMode;
 
-    protected override void Layout(Ui ui) => ui.Press(out button, face =>
+    protected override void Layout(Ui ui) => ui.ClickableBox(out button, face =>
     {
         face.Active(out activeContainer);
-        face.Put("Dial", out dial).Middle(38, 38, 0, -41);
+        face.Put("Dial", out dial).Centre(38, 38, 0, -41);
         dial.CatchesTouches = false;
         dial.Painter = (canvas, rect) =>
         {
@@ -275,11 +275,11 @@ public class UIEngineModeOptionButton : UIElement
             line.Color = dial.Color;
             canvas.DrawArc(ring, 135, 270 * mDial, false, line);
         };
-        face.Add(out engineModeIcon).Middle(20, 20, 0, -41);
-        face.Text(out modeName, "", Cut.NameS, align: Align.Centre).Along(18, 46, 4, 4).Shrinks(11);
-        face.Cost("speed", out fuelBurnRateEnum).Along(18, 66, 2, 2);
-        face.Cost("fuel", out fuelBurnRate).Along(18, 85, 2, 2);
-        face.Box(car => car.Add(out reliabilityWidget).Middle(58, 22)).AlongFoot(22, 4);
+        face.Add(out engineModeIcon).Centre(20, 20, 0, -41);
+        face.Text(out modeName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 46, 4, 4).ShrinkToFit(11);
+        face.Cost("speed", out fuelBurnRateEnum).AlongTop(18, 66, 2, 2);
+        face.Cost("fuel", out fuelBurnRate).AlongTop(18, 85, 2, 2);
+        face.Box(car => car.Add(out reliabilityWidget).Centre(58, 22)).AlongBottom(22, 4);
     }, ButtonKind.Normal).Fill();
 
     protected override void OnCreate() => button.Clicked.Add(OnButtonClicked);
@@ -289,15 +289,15 @@ public class UIEngineModeOptionButton : UIElement
     public void Setup(ICarView car, EngineMode mode, int entryIndex, Action<EngineMode> onClicked)
     {
         (mMode, mOnclickedAction) = (mode, onClicked);
-        modeName.Say(SimLocalisation.GetEningeModeID(mode));
+        modeName.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         if (entryIndex < Dials.Length) mDial = Dials[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
         fuelBurnRate.Node.Parent!.FirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
-        fuelBurnRateEnum.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(SimLocalisation.GetLevelID(level), Texts.Fuel);
+        fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelID(level), Texts.Fuel);
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
@@ -317,7 +317,7 @@ internal static class OptionExtensions
     /// <summary>What an option costs or gives, after an icon for it.</summary>
     internal static Placed Cost(this Ui face, string sign, out Label value) => face.Row(facts =>
     {
-        facts.Icon(sign, 14, Ink.Faint);
-        facts.Text(out _, "", Cut.Small).AtLeast(20).Shrinks(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
+        facts.Icon(sign, 14, TextColour.Faint);
+        facts.Text(out _, "", TextStyles.Small).AtLeast(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
     }, 4, Align.Centre).Label(out value);
 }

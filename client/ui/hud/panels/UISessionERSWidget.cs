@@ -26,18 +26,18 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().Icon(out modeIcon).Label(out modeLabel);
         var button = new Ui(openButton.Node);
-        button.Text(out chargeLabel, "", Cut.Small, Ink.Soft, Align.Centre).Along(16, 4, 2, 10).Shrinks(11);
-        button.Icon("down", 10, Ink.Good).Right(2, 7, 10, 10).As(out harvestingArrow);
-        button.Icon("up", 10, Ink.Bad).Right(2, 7, 10, 10).As(out depletingArrow);
-        button.Icon("check", 10, Ink.Good).Right(2, 7, 10, 10).As(out fullyCharged);
-        button.Bar(out backingFill, 4).AlongFoot(4, 8, 8, 8);
+        button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10).ShrinkToFit(11);
+        button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).As(out harvestingArrow);
+        button.Icon("up", 10, TextColour.Bad).Right(2, 7, 10, 10).As(out depletingArrow);
+        button.Icon("check", 10, TextColour.Good).Right(2, 7, 10, 10).As(out fullyCharged);
+        button.Bar(out backingFill, 4).AlongBottom(4, 8, 8, 8);
         ui.Column(rows =>
         {
             modeToggles = rows.PerValue<EnergyMode, Toggle>(mode =>
             {
                 rows.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var sign, SignOf(mode), 18).Middle(18, 18);
+                    face.Icon(out var sign, SignOf(mode), 18).Centre(18, 18);
                     sign.Color = ColourOf(mode);
                 }).Grow();
                 return toggle;
@@ -76,7 +76,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var icon, SignOf(mode), 24).Along(24, 10);
+                    face.Icon(out var icon, SignOf(mode), 24).AlongTop(24, 10);
                     icon.Color = ColourOf(mode);
                     Words(face, NameOf(mode), GainOf(mode));
                 }).Grow();
@@ -84,15 +84,15 @@ public class UISessionERSWidget : UISessionInfoWidget
             });
             row.Node.Add<ToggleGroup>().AllowOff = true;
             Ui.JoinGroup(row.Node);
-            row.Press(out attackModeButton, face =>
+            row.ClickableBox(out attackModeButton, face =>
             {
-                face.Icon(out var icon, "attack", 24).Along(24, 10);
+                face.Icon(out var icon, "attack", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[3].Light;
                 Words(face, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
-            row.Press(out fanBoostButton, face =>
+            row.ClickableBox(out fanBoostButton, face =>
             {
-                face.Icon(out var icon, "friends", 24).Along(24, 10);
+                face.Icon(out var icon, "friends", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[4].Light;
                 Words(face, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
@@ -101,8 +101,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static void Words(Ui face, string name, string gain)
     {
-        face.Text(out _, name, Cut.NameS, align: Align.Centre).Along(18, 40, 4, 4).Shrinks(11);
-        face.Text(out _, gain, Cut.Small, Ink.Faint, Align.Centre).Along(18, 60, 4, 4).Shrinks(10);
+        face.Text(out _, name, TextStyles.NameS, align: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
+        face.Text(out _, gain, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
     }
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
@@ -192,7 +192,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
         else if (panel.isOn) mPanels.CloseAll();
-        else if (mVehicle != null) mPanels.Replace(panel, mVehicle.CarOfTeam);
+        else if (mVehicle != null) mPanels.Replace(panel, mVehicle.TeamCarIndex);
     }
 
     /// <summary>
@@ -232,7 +232,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         UpdateAnimationStates(mMode == EnergyMode.Count);
         if (own.EnergyModes.Count == 0)
         {
-            if (mMode == EnergyMode.Count) modeLabel.Say(own.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
+            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(own.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
@@ -274,7 +274,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             modeToggles[i].SetQuietly(i == (int)mMode);
             panelToggles[i].SetQuietly(i == (int)mMode);
         }
-        modeLabel.Say(NameOf(mMode));
+        modeLabel.SetLocalisedText(NameOf(mMode));
         modeIcon.Name = SignOf(mMode);
         backingFill.Color = modeIcon.Color = ColourOf(mMode);
     }
@@ -330,17 +330,17 @@ public class UISessionAttackModeWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Icon(out var sign, "attack", 18).At(12, 11, 18, 18);
         sign.Color = Theme.Qualities[3].Light;
         ui.Row(row =>
         {
-            row.Text(out _, Texts.AttackModeAhead, Cut.NameS);
+            row.Text(out _, Texts.AttackModeAhead, TextStyles.NameS);
             row.Bar(out vehicleDistanceSlider, 6).Grow();
         }, 12).Fill(40, 0, 16).As(out armed);
         ui.Row(row =>
         {
-            row.Text(out _, Texts.AttackMode, Cut.NameS);
+            row.Text(out _, Texts.AttackMode, TextStyles.NameS);
             countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
             {
                 row.Icon(out var chevron, "forward", 14);
@@ -348,7 +348,7 @@ public class UISessionAttackModeWidget : UIElement
                 return chevron;
             })];
             row.Space();
-            row.Text(out countdownLabel, "", Cut.LiveM);
+            row.Text(out countdownLabel, "", TextStyles.LiveM);
         }, 6).Fill(40, 0, 16).As(out active);
     }
 

@@ -11,10 +11,10 @@ public class UISessionTraitsPanel : UIElement
         protected override void Layout(Ui ui)
         {
             ui.Node.Rect.Height = 22;
-            ui.Text(out lapNumber, "", Cut.LiveS, Ink.Faint).AlongLeft(26);
-            ui.Text(out lapTime, "", Cut.LiveS).AlongLeft(70, 28);
-            ui.Text(out gapToLeader, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(52, 44);
-            ui.Text(out position, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(40);
+            ui.Text(out lapNumber, "", TextStyles.LiveS, TextColour.Faint).AlongLeft(26);
+            ui.Text(out lapTime, "", TextStyles.LiveS).AlongLeft(70, 28);
+            ui.Text(out gapToLeader, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(52, 44);
+            ui.Text(out position, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(40);
         }
     }
 
@@ -38,15 +38,15 @@ public class UISessionTraitsPanel : UIElement
         ui.Put("Head", out driverPortrait).At(10, 4, 38, 38);
         ui.Row(facts =>
         {
-            facts.Text(out driverPositionLabel, "", Cut.LiveM);
-            facts.Text(out driverCurrentLapLabel, "", Cut.LiveS, Ink.Soft);
+            facts.Text(out driverPositionLabel, "", TextStyles.LiveM);
+            facts.Text(out driverCurrentLapLabel, "", TextStyles.LiveS, TextColour.Soft);
             facts.Add(out widget).Size(58, 22);
         }, 12, Align.End).Right(52, 10, 260, 28);
         ui.Column(rows => traits = rows.Many<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
         ui.Small(out noTraits, Texts.NoTraits).At(16, 50, 220, 20);
         ui.Column(rows =>
         {
-            rows.Small(Texts.LapTimes, Ink.Faint).Tall(20);
+            rows.Small(Texts.LapTimes, TextColour.Faint).Tall(20);
             lapEntries = rows.Many<LapEntry>(LapsShown);
         }, 2).AlongRight(192, 16, 46, 8);
     }
@@ -64,7 +64,7 @@ public class UISessionTraitsPanel : UIElement
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
         UpdateData();
-        mPanels.Replace(panel, car.CarOfTeam);
+        mPanels.Replace(panel, car.TeamCarIndex);
     }
 
     public void Close() => mPanels.CloseAll();
@@ -88,7 +88,7 @@ public class UISessionTraitsPanel : UIElement
         if (car.Lap + 1 != mLap)
         {
             mLap = car.Lap + 1;
-            driverCurrentLapLabel.Say(Texts.LapNumber, Math.Clamp(mLap, 1, race.LapCount));
+            driverCurrentLapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(mLap, 1, race.LapCount));
         }
         widget.SetData(car.CarCondition, car.EngineMode, car);
         UpdateLapData(car);
@@ -142,9 +142,9 @@ public class UISessionTrait : UIElement
         positiveTraitObjects = [Edge(ui, Theme.Good)];
         negativeTraitObjects = [Edge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
-        ui.Text(out nameText, "", Cut.NameS).Along(18, 1, 28, 24).Shrinks(12);
-        ui.Icon(out _source, "helmet", 14, Ink.Faint).Right(4, 3, 14, 14);
-        ui.Small(out descriptionText, "", Ink.Faint).Along(18, 19, 28, 4).Shrinks(11);
+        ui.Text(out nameText, "", TextStyles.NameS).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
+        ui.Icon(out _source, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
+        ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
     private static Node Edge(Ui ui, SkiaSharp.SKColor colour)
@@ -156,7 +156,7 @@ public class UISessionTrait : UIElement
 
     public void Setup(TraitView trait, bool active)
     {
-        nameText.Say(trait.Trait.name);
+        nameText.SetLocalisedText(trait.Trait.name);
         descriptionText.Text = Localisation.Localise(trait.Trait.description, trait.Trait.SetupLocalisation());
         var helps = trait.Trait.isPositiveTrait;
         GameUtility.SetActive(positiveTraitObjects, helps);
@@ -184,7 +184,7 @@ public class UIActiveTraitsIcon : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Icon(out star, "star", 16, Ink.Soft).Fill();
+        ui.Icon(out star, "star", 16, TextColour.Soft).Fill();
         animator = star.Node.Add<Animator>();
     }
 

@@ -123,34 +123,34 @@ public class UITyreEntry : UIElement
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
-        card.Add(out tyreIcon).Middle(44, 44, 0, -44);
-        card.Icon("upgrade", 14, Ink.Good).Right(4, 4, 14, 14).As(out statBoost);
-        card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
-        card.Icon("chequered", 14, Ink.Good).At(4, 4, 14, 14).As(out raceEndContainer);
+        card.Add(out tyreIcon).Centre(44, 44, 0, -44);
+        card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).As(out statBoost);
+        card.Text(out tyreSetName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 54, 4, 4).ShrinkToFit(11);
+        card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).As(out raceEndContainer);
         card.Row(laps =>
         {
-            laps.Icon("lap", 12, Ink.Faint);
-            laps.Small(out estimatedLapsText, "", Ink.Soft);
-        }, 4, Align.Centre).Along(18, 73, 2, 2);
+            laps.Icon("lap", 12, TextColour.Faint);
+            laps.Small(out estimatedLapsText, "", TextColour.Soft);
+        }, 4, Align.Centre).AlongTop(18, 73, 2, 2);
         card.Row(speed =>
         {
-            speed.Icon("speed", 12, Ink.Faint);
+            speed.Icon("speed", 12, TextColour.Faint);
             speed.Segments(out speedSlider, 7).Size(50, 6);
-        }, 3, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
+        }, 3, Align.Centre).AlongTop(14, 94, 2, 2).As(out speedContainer);
         speedSlider.Groove = Theme.Bone3.Alpha(.3f);
         card.Row(water =>
         {
-            water.Icon("rain", 12, Ink.Faint);
+            water.Icon("rain", 12, TextColour.Faint);
             water.Small(out recommendedWaterLevelText);
-        }, 4, Align.Centre).Along(14, 94, 2, 2).As(out waterLevelContainer);
-        Verdict(card, Texts.Recommended, Ink.Good).As(out isRecommendedObject);
-        Verdict(card, Texts.WrongWeatherTyre, Ink.Bad).As(out weatherWarning);
-        Verdict(card, Texts.WrongTyres, Ink.Bad).As(out notRecommendedObject);
-    }).Fill().Part(out mFace).With<ChoiceFace>(face => face.Writes(speedSlider, Theme.Bone2, Theme.OnBone));
+        }, 4, Align.Centre).AlongTop(14, 94, 2, 2).As(out waterLevelContainer);
+        Verdict(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
+        Verdict(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
+        Verdict(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
+    }).Fill().Part(out mFace).With<ChoiceFace>(face => face.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
 
-    private static Placed Verdict(Ui card, string text, Ink ink)
+    private static Placed Verdict(Ui card, string text, TextColour ink)
     {
-        var placed = card.Text(out var label, text, Cut.Small with { LineHeight = 15, Width = 75, Weight = 600 }, ink, Align.Centre).Along(30, 112, 2, 2).Shrinks(10);
+        var placed = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, ink, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
         return placed;
     }
@@ -159,13 +159,13 @@ public class UITyreEntry : UIElement
     {
         (mCompound, mWornBy, mCondition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
-        tyreSetName.Say(TyreSet.GetNameKey(what));
+        tyreSetName.SetLocalisedText(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var helps = strategy?.AffectsTyreCompound((int)what) == true;
         statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
-        if (helps && strategy!.affectsUITyreWear) mFace.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
-        else mFace.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
+        if (helps && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.AddTinted(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!wet);
         waterLevelContainer.SetActive(wet);
         if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(what));
@@ -190,7 +190,7 @@ public class UITyreEntry : UIElement
     public void SetupFitted(ICarView car)
     {
         Setup(car.Tyres, car);
-        tyreSetName.Say(Texts.FittedTyres);
+        tyreSetName.SetLocalisedText(Texts.FittedTyres);
         // The water level that tyres are made for only matters for a new set.
         waterLevelContainer.SetActive(false);
         mWornBy = car;

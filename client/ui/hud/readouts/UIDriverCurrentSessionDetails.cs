@@ -19,7 +19,7 @@ public class UIDriverCurrentSessionDetails : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Text(out driverPositionLabel, "", Cut.Title).Wide(72);
+        row.Text(out driverPositionLabel, "", TextStyles.Title).Wide(72);
         row.Column(names =>
         {
             names.Name(out carNumber);
@@ -37,8 +37,8 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Add(out pitInfoContainer).Size(64, 52);
         row.Box(setup =>
         {
-            setup.Add(out bodyWorkTimeCost).Along(24);
-            setup.Add(out sendingOut).AlongFoot(26);
+            setup.Add(out bodyWorkTimeCost).AlongTop(24);
+            setup.Add(out sendingOut).AlongBottom(26);
         }).Size(64, 52).As(out setupInfoContainer);
         row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
@@ -47,7 +47,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public void Setup(ICarView vehicle, bool isSetup)
     {
         mVehicle = vehicle;
-        carNumber.Say(vehicle.CarOfTeam == 0 ? Texts.Car1 : Texts.Car2);
+        carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
         foreach (var box in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOut, staminaWidget }) box.Setup(vehicle);
@@ -75,7 +75,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         drivingStyleIcon.SetupIcon(car.DrivingStyle);
     }
 
-    public void SetupDriverStatus() => driverStatus.Say(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);
+    public void SetupDriverStatus() => driverStatus.SetLocalisedText(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);
 }
 
 /// <summary>A place for how fresh a driver is. Drivers don't tire, so it stays hidden.</summary>
@@ -86,7 +86,7 @@ public class UIDriverStaminaWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(96, 20);
-        ui.Bar(out maximumStaminaSlider).Along(6);
-        ui.Bar(out currentStaminaSlider).Along(6);
+        ui.Bar(out maximumStaminaSlider).AlongTop(6);
+        ui.Bar(out currentStaminaSlider).AlongTop(6);
     }
 }

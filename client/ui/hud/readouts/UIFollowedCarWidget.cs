@@ -10,30 +10,30 @@ public class UIFollowedCarWidget : UIElement
 
     protected override void Layout(Ui card)
     {
-        card.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        card.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         helper = card.Node.Add<UIDriverInformationHelper>();
         card.Add(out helper.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
-            head.Text(out helper.driverNameLabel, "", Cut.NameM).AtLeast(40);
+            head.Text(out helper.driverNameLabel, "", TextStyles.NameM).AtLeast(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.Qualities[3].Light;
             helper.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
-        }, 6).Along(22, 8, 48, 74);
-        card.Text(out helper.gapToLeader, "", Cut.LiveS, Ink.Soft, Align.End).Right(12, 9, 62, 20);
-        card.Small(out helper.teamNameLabel, "", Ink.Soft).Along(18, 29, 48, 84);
-        card.Text(out helper.teamDriverPointsText, "", Cut.Small, Ink.Faint, Align.End).Right(12, 29, 76, 18);
+        }, 6).AlongTop(22, 8, 48, 74);
+        card.Text(out helper.gapToLeader, "", TextStyles.LiveS, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
+        card.Small(out helper.teamNameLabel, "", TextColour.Soft).AlongTop(18, 29, 48, 84);
+        card.Text(out helper.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End).Right(12, 29, 76, 18);
         card.Row(row =>
         {
             row.Add(out helper.tyreIcon).Size(22, 22);
-            row.Text(out helper.tyreConditionLabel, "", Cut.LiveS);
+            row.Text(out helper.tyreConditionLabel, "", TextStyles.LiveS);
             row.Add(out helper.engineModeImage).Size(20, 20);
             row.Add(out helper.drivingStyleImage).Size(20, 20);
             row.Space();
-            row.Text(out helper.outOfRaceLabel, "", Cut.LiveS, Ink.Bad).As(out var outOfRace);
-            row.Text(out helper.lapTimeLabel, "", Cut.LiveS);
+            row.Text(out helper.outOfRaceLabel, "", TextStyles.LiveS, TextColour.Bad).As(out var outOfRace);
+            row.Text(out helper.lapTimeLabel, "", TextStyles.LiveS);
             helper.Show(Shown.OutOfRace, outOfRace);
-        }, 10).AlongFoot(28, 6, 14, 12);
+        }, 10).AlongBottom(28, 6, 14, 12);
         helper.driverNameLabel.Plain = helper.teamNameLabel.Plain = true;
         foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
             Shown.DrivingStyle, Shown.LapTime }) helper.Show(type);

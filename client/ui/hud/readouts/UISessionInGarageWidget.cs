@@ -6,7 +6,7 @@ public class UISessionInGarageWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out label, "", Cut.NameS, Ink.Soft, Align.Centre).Fill(2, 0, 2).Shrinks(11);
+        ui.Text(out label, "", TextStyles.NameS, TextColour.Soft, Align.Centre).Fill(2, 0, 2).ShrinkToFit(11);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
@@ -14,5 +14,5 @@ public class UISessionInGarageWidget : UIElement
     public void CleanUpReferences() => mVehicle = null;
 
     protected override void OnActivate() =>
-        label.Say(Texts.InTheGarage, mVehicle == null || RaceDisplay.Shown != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
+        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceDisplay.StandaloneRace != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -48,15 +48,15 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
         tyreWarningIcons = [gone];
         ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
-        ui.Icon("warning", 16, Ink.Bad).At(31, -4, 16, 16).As(out tyreWarningIcon).Hidden();
+        ui.Icon("warning", 16, TextColour.Bad).At(31, -4, 16, 16).As(out tyreWarningIcon).Hidden();
         drivingStyleArrows =
         [
             new(Arrow(ui, true), DrivingStyle.SuperAttack), new(Arrow(ui, true), DrivingStyle.Attack),
             new(Arrow(ui, false), DrivingStyle.Conserve), new(Arrow(ui, false), DrivingStyle.SuperConserve),
         ];
         ui.Name(out tyreWearLabel).At(47, 3, 46, 22);
-        ui.Icon("lap", 12, Ink.Faint).At(47, 29, 12, 12);
-        ui.Small(out lapsLabel).At(62, 26, 33, 18).Shrinks(10);
+        ui.Icon("lap", 12, TextColour.Faint).At(47, 29, 12, 12);
+        ui.Small(out lapsLabel).At(62, 26, 33, 18).ShrinkToFit(10);
     }
 
     private static Node Arrow(Ui ui, bool wears)
@@ -66,7 +66,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
             sign.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
             disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Ink1);
-            sign.Icon(wears ? "up" : "down", 14, wears ? Ink.Bad : Ink.Good).Middle(14, 14);
+            sign.Icon(wears ? "up" : "down", 14, wears ? TextColour.Bad : TextColour.Good).Centre(14, 14);
         }).At(24, 31, 18, 18).As(out var arrow).Hidden();
         return arrow;
     }
@@ -115,21 +115,21 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     {
         ui.Box(sign =>
         {
-            sign.Icon(out fuelWarningIcon, "fuel", 15, Ink.Soft).At(0, 2, 15, 15);
-            sign.Icon("plus", 9, Ink.Good).At(9, -2, 9, 9).As(out extraFuelState);
+            sign.Icon(out fuelWarningIcon, "fuel", 15, TextColour.Soft).At(0, 2, 15, 15);
+            sign.Icon("plus", 9, TextColour.Good).At(9, -2, 9, 9).As(out extraFuelState);
         }).At(0, 4, 18, 18).As(out mSign);
         ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).As(out RefuelingContainer);
         ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).As(out NoRefuelingContainer);
         ui.Box(rate =>
         {
-            rate.Icon("down", 13, Ink.Good).Fill().As(out greenFuelArrow);
-            rate.Icon("up", 13, Ink.Bad).Fill().As(out redFuelArrow);
-            rate.Icon("lock", 13, Ink.Bad).Fill().As(out mLock);
+            rate.Icon("down", 13, TextColour.Good).Fill().As(out greenFuelArrow);
+            rate.Icon("up", 13, TextColour.Bad).Fill().As(out redFuelArrow);
+            rate.Icon("lock", 13, TextColour.Bad).Fill().As(out mLock);
         }).At(1, 29, 13, 13).As(out mRate);
         ui.Box(laps =>
         {
-            laps.Icon("lap", 12, Ink.Faint).At(0, 3, 12, 12).As(out mLapSign);
-            laps.Small(out fuelLevelLabel).Fill(15).Shrinks(10);
+            laps.Icon("lap", 12, TextColour.Faint).At(0, 3, 12, 12).As(out mLapSign);
+            laps.Small(out fuelLevelLabel).Fill(15).ShrinkToFit(10);
         }).At(17, 26, 48, 18).As(out mLaps);
     }
 
@@ -239,10 +239,10 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Icon("up", 12, Ink.Faint).At(0, 8, 12, 12);
-        ui.Text(out firstTimeLabel, "", Cut.LiveS).At(16, 5, 46, 18).Shrinks(12);
-        ui.Icon("down", 12, Ink.Faint).At(0, 29, 12, 12);
-        ui.Text(out secondTimeLabel, "", Cut.LiveS, Ink.Soft).At(16, 26, 46, 18).Shrinks(12);
+        ui.Icon("up", 12, TextColour.Faint).At(0, 8, 12, 12);
+        ui.Text(out firstTimeLabel, "", TextStyles.LiveS).At(16, 5, 46, 18).ShrinkToFit(12);
+        ui.Icon("down", 12, TextColour.Faint).At(0, 29, 12, 12);
+        ui.Text(out secondTimeLabel, "", TextStyles.LiveS, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
     }
 
     protected override void UpdateWidgetImpl()
@@ -301,8 +301,8 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     {
         ui.Put("Colour", out carConditionColor).Fill();
         ui.Icon(out carIcon, "spanner", 14).At(5, 4, 14, 14);
-        ui.Text(out carConditionLabel, "", Cut.NameS, align: Align.End).Fill(20, 0, 6);
-        ui.Icon("warning", 14, Ink.Bad).Right(-7, -7, 14, 14).As(out warningState);
+        ui.Text(out carConditionLabel, "", TextStyles.NameS, align: Align.End).Fill(20, 0, 6);
+        ui.Icon("warning", 14, TextColour.Bad).Right(-7, -7, 14, 14).As(out warningState);
     }
 
     protected override void UpdateWidgetImpl()
@@ -323,10 +323,10 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Icon("pit", 14, Ink.Soft).At(0, 7, 14, 14);
-        ui.Text(out pitlaneTime, "", Cut.LiveS).At(19, 5, 44, 18);
-        ui.Icon("spanner", 14, Ink.Soft).At(0, 28, 14, 14);
-        ui.Text(out pitStopTime, "", Cut.LiveS, Ink.Soft).At(19, 26, 44, 18);
+        ui.Icon("pit", 14, TextColour.Soft).At(0, 7, 14, 14);
+        ui.Text(out pitlaneTime, "", TextStyles.LiveS).At(19, 5, 44, 18);
+        ui.Icon("spanner", 14, TextColour.Soft).At(0, 28, 14, 14);
+        ui.Text(out pitStopTime, "", TextStyles.LiveS, TextColour.Soft).At(19, 26, 44, 18);
     }
 
     public override void SetVisibility(bool show)
@@ -339,7 +339,7 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     {
         _lane += RaceDisplay.DeltaTime;
         var planned = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsServed) _stop = Math.Min(_stop + RaceDisplay.DeltaTime, planned);
+        if (mVehicle.IsBeingServiced) _stop = Math.Min(_stop + RaceDisplay.DeltaTime, planned);
         else if (_stop > 0) _stop = planned;
         (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_lane), RaceDisplay.Seconds(_stop));
     }
@@ -357,11 +357,11 @@ public class UIReliabilityWidget : UIElement
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink1.Alpha(.88f), 3);
-        ui.Icon(out greenZoneArrow, "spanner", 11, Ink.Soft).At(4, 4, 11, 11);
-        ui.Icon(out redZoneArrow, "warning", 11, Ink.Bad).At(4, 4, 11, 11).Hidden();
-        ui.Text(out reliabilityPercentagelabel, "", Cut.Small, align: Align.End).Along(16, 1, 14, 4);
-        ui.Bar(out greenSlider, 2).AlongFoot(2, 2, 4, 4);
-        ui.Bar(out redSlider, 2).AlongFoot(2, 2, 4, 4);
+        ui.Icon(out greenZoneArrow, "spanner", 11, TextColour.Soft).At(4, 4, 11, 11);
+        ui.Icon(out redZoneArrow, "warning", 11, TextColour.Bad).At(4, 4, 11, 11).Hidden();
+        ui.Text(out reliabilityPercentagelabel, "", TextStyles.Small, align: Align.End).AlongTop(16, 1, 14, 4);
+        ui.Bar(out greenSlider, 2).AlongBottom(2, 2, 4, 4);
+        ui.Bar(out redSlider, 2).AlongBottom(2, 2, 4, 4);
         redSlider.Color = Theme.Bad;
         redSlider.Groove = default;
     }

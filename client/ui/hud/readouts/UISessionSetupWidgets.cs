@@ -36,7 +36,7 @@ public class UISessionSendingOutInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Small(out timeRemaining, "-").Along(20);
-        ui.Bar(out setupProgress).AlongFoot(4, 4);
+        ui.Small(out timeRemaining, "-").AlongTop(20);
+        ui.Bar(out setupProgress).AlongBottom(4, 4);
     }
 }

@@ -65,7 +65,7 @@ public class WeatherLapForecast : UIElement
         ui.Put("Sectors", out sectors).Fill(0, 4, 0, 16);
         sectors.CatchesTouches = false;
         sectors.Painter = Paint;
-        ui.Text(out lapTitle, "", Cut.Small, Ink.Faint).AlongFoot(16, 0, 3);
+        ui.Text(out lapTitle, "", TextStyles.Small, TextColour.Faint).AlongBottom(16, 0, 3);
     }
 
     public void Setup(IRaceView race, int lapIndex)
@@ -121,10 +121,10 @@ public class NewWeatherForecastWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<VerticalGroup>().Stretch = true;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, Ink.Soft).Middle(14, 14, 0, -6)).Wide(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Wide(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<Clip>()!.Reach = default;
             box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
@@ -132,12 +132,12 @@ public class NewWeatherForecastWidget : UIElement
             box.Row(now =>
             {
                 now.Add(out weatherIcon).Size(18, 18);
-                now.Small(out waterOnTrack, "", Ink.Bone);
+                now.Small(out waterOnTrack, "", TextColour.Bone);
             }, 4, Align.Centre).Right(6, 6, 64, 18);
             box.Row(strip =>
             {
                 var now = strip.Many<UITyreIcon>(1);
-                strip.Icon("forward", 14, Ink.Soft).As(out mChange);
+                strip.Icon("forward", 14, TextColour.Soft).As(out mChange);
                 tyres = [.. now, .. strip.Many<UITyreIcon>(2)];
             }, 2, Align.Centre).Right(6, 30, 64, 20);
             foreach (var tyre in tyres) new Placed(tyre.Node).Size(20, 20);
@@ -148,10 +148,10 @@ public class NewWeatherForecastWidget : UIElement
             {
                 rows.Row(row =>
                 {
-                    row.Icon("warning", 14, Ink.Bad);
-                    row.Text(out driverNames[i], "", Cut.NameS);
-                    row.Small(Texts.WrongTyres).Grow().Shrinks(11);
-                    row.Text(out driverWarningTimeLosses[i], "", Cut.LiveS, Ink.Bad);
+                    row.Icon("warning", 14, TextColour.Bad);
+                    row.Text(out driverNames[i], "", TextStyles.NameS);
+                    row.Small(Texts.WrongTyres).Grow().ShrinkToFit(11);
+                    row.Text(out driverWarningTimeLosses[i], "", TextStyles.LiveS, TextColour.Bad);
                     driverNames[i].Plain = true;
                 }, 6).Pad(10, 0, 10, 0).Tall(24).As(out driverWarnings[i]);
             }

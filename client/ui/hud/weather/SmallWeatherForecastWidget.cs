@@ -24,18 +24,18 @@ public class SmallWeatherForecastWidget : UIElement
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.Across, row.PaddingLeft, row.PaddingRight, row.FitWidth) = (8, Align.Centre, 14, 14, true);
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
-        ui.Text(out waterLevelPercentageLabel, "", Cut.NameS);
+        ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameS);
         ui.Icon(out waterLevelChange, "neutral", 12);
         ui.Small(out waterChangingLabel);
         ui.Row(outlook =>
         {
-            outlook.Icon("forward", 14, Ink.Faint);
+            outlook.Icon("forward", 14, TextColour.Faint);
             outlook.Icon(out outlookIcon, "sun", 20);
         }, 8).As(out mOutlook);
-        ui.Bar(out waterLevelSlider, 3).Loose().AlongFoot(3, 0, 8, 8);
+        ui.Bar(out waterLevelSlider, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         weatherIconChangeAnimator = outlookIcon.Node.Add<Animator>();
         weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
     }
@@ -59,7 +59,7 @@ public class SmallWeatherForecastWidget : UIElement
     {
         var change = WeatherLapData.ChangeNow(race);
         WeatherLapData.Show(waterLevelChange, change);
-        waterChangingLabel.Say(WeatherLapData.NameOf(change));
+        waterChangingLabel.SetLocalisedText(WeatherLapData.NameOf(change));
 
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var dry = water <= 0;

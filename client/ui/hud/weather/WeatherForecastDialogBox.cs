@@ -26,7 +26,7 @@ public class WeatherForecastDialogBox : UIDialogBox
                 words.Small(out waterOnTrack);
             }, -2).Pad(8, 0, 0, 0).Grow();
             now.Icon(out _change, "neutral", 16);
-            now.Words(out _trend);
+            now.TextLine(out _trend);
             now.Heading(out _water);
         }, 8).Pad(16, 0, 20, 0).Tall(76).On(Surface.Row);
         dialog.Content.Add(out weatherForecast);
@@ -51,13 +51,13 @@ public class WeatherForecastDialogBox : UIDialogBox
         _nextLook = 1;
         var change = WeatherLapData.ChangeNow(race);
         WeatherLapData.Show(_change, change);
-        _trend.Say(WeatherLapData.NameOf(change));
+        _trend.SetLocalisedText(WeatherLapData.NameOf(change));
         _water.Text = WeatherGraph.Say(race.TrackWater);
         var best = TreadCosts.BestFor(WeatherGraph.LapsAhead, race.Progress, race.LapCount, race.GetTrackWaterAt);
         var set = WeatherGraph.SetFor(best, WeatherGraph.OfferOf(race));
         tyre.SetTyre(set);
-        tread.Say(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
-        waterOnTrack.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(set)) });
+        tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
+        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(set)) });
     }
 
     protected override void OnFrame()

@@ -13,18 +13,18 @@ public class WeatherLapInformationBar : UIElement
         ui.Put<Graphic>("Current", out var highlight).Fill().As(out currentLapHighlight);
         highlight.CatchesTouches = false;
         highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.Corner);
-        ui.Text(out lapLabel, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 4);
+        ui.Text(out lapLabel, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18, 4);
         ui.Row(row =>
         {
             tyreImages = row.Many<UITyreIcon>(3);
             foreach (var tyre in tyreImages) new Placed(tyre.Node).Size(18, 18);
-        }, 1, Align.Centre).Along(26, 27);
+        }, 1, Align.Centre).AlongTop(26, 27);
         ui.Row(water =>
         {
             water.Icon(out waterLevelChange, "neutral", 12);
-            water.Small(out waterOnTrackPercentageLabel, "", Ink.Bone);
-        }, 3, Align.Centre).AlongFoot(18, 12);
-        ui.Bar(out waterLevelSlider, 4).AlongFoot(4, 6, 8, 8);
+            water.Small(out waterOnTrackPercentageLabel, "", TextColour.Bone);
+        }, 3, Align.Centre).AlongBottom(18, 12);
+        ui.Bar(out waterLevelSlider, 4).AlongBottom(4, 6, 8, 8);
     }
 
     public void Setup(WeatherLapData lap, bool isCurrentLap, bool isForecast, IReadOnlyList<Compound>? offer)
@@ -81,7 +81,7 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceDisplay.StandaloneRace != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {

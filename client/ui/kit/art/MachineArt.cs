@@ -99,16 +99,16 @@ public static class MachineArt
 public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 
 /// <summary>A machine or a prize on a two-coloured field, for the head of a card.</summary>
-public sealed class MachinePicture : StillPicture
+public sealed class MachinePicture : CachedGraphic
 {
-    public Machine Kind { get; set { if (field != value) { field = value; Changed(); } } }
-    public SKColor Top { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("243A55");
-    public SKColor Foot { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("2E6A70");
-    public SKColor Glow { get; set { if (field != value) { field = value; Changed(); } } }
-    public SKColor Covers { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("FF7A45");
+    public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("243A55");
+    public SKColor Foot { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("2E6A70");
+    public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor Covers { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("FF7A45");
 
     /// <summary>Where it stands, as a share of the width.</summary>
-    public float At { get; set { if (field != value) { field = value; Changed(); } } } = .5f;
+    public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -118,7 +118,7 @@ public sealed class MachinePicture : StillPicture
         if (Glow.Alpha > 0)
             canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();
-        if (Top.Alpha > 0) SurfaceLook.LastLight(canvas, box);
+        if (Top.Alpha > 0) SurfaceGraphic.LastLight(canvas, box);
         canvas.Translate(box.Width * At, box.Height * .86f);
         canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), .6f, 2.2f));
         switch (Kind)

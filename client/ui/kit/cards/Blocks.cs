@@ -18,11 +18,11 @@ public sealed class Tile : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(140, 120);
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Tile;
-        ui.Press(out button, tile =>
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Tile;
+        ui.ClickableBox(out button, tile =>
         {
             tile.Box(name: "Picture").Fill().As(out picture);
-            tile.Put<Graphic>("Fade", out var fade).AlongFoot(64);
+            tile.Put<Graphic>("Fade", out var fade).AlongBottom(64);
             fade.CatchesTouches = false;
             fade.Painter = static (canvas, rect) =>
             {
@@ -32,12 +32,12 @@ public sealed class Tile : UIElement
                 canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom), Foot, Theme.PanelCorner);
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
-            tile.Name(out name).AlongFoot(22, 28, 14, 8);
-            tile.Small(out text).AlongFoot(18, 10, 14, 8).Shrinks(10);
+            tile.Name(out name).AlongBottom(22, 28, 14, 8);
+            tile.Small(out text).AlongBottom(18, 10, 14, 8).ShrinkToFit(10);
         }).Fill();
         // The name fades while the button is disabled.
         _face = button.Node.Get<ButtonFace>()!;
-        _face.Writes(name, Theme.Bone);
+        _face.AddTinted(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
@@ -53,9 +53,9 @@ public sealed class Tile : UIElement
     public void Setup(string sign, SKColor colour, string what, string about, int count = 0)
     {
         icon.Name = sign;
-        if (_colour != colour) _face.Writes(icon, _colour = colour);
-        name.Say(what);
-        text.Say(about);
+        if (_colour != colour) _face.AddTinted(icon, _colour = colour);
+        name.SetLocalisedText(what);
+        text.SetLocalisedText(about);
         badge.Count = count;
     }
 }
@@ -71,21 +71,21 @@ public sealed class ShopCard : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(224, 270);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
         ui.Plate(out saving).Fit(true, false).At(8, 10, 80, 24).As(out savingObject);
-        ui.Name(out title).AlongFoot(22, 82, 16, 12).Shrinks(14);
-        ui.Small(out text).AlongFoot(18, 64, 16, 12);
-        ui.Pay(out button).AlongFoot(44, 12, 12, 12).Part(out price, "Price");
+        ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
+        ui.Small(out text).AlongBottom(18, 64, 16, 12);
+        ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
     }
 
     public void Setup(string name, string about, string cost, string? less = null)
     {
-        title.Say(name);
-        text.Say(about);
-        price.Say(cost);
+        title.SetLocalisedText(name);
+        text.SetLocalisedText(about);
+        price.SetLocalisedText(cost);
         savingObject.SetActive(less != null);
-        saving.Say(less ?? "");
+        saving.SetLocalisedText(less ?? "");
     }
 }
 
@@ -104,16 +104,16 @@ public sealed class TyreCard : UIElement
         ui.Node.Rect.Size = new(148, 176);
         ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
         {
-            card.Put("Wheel", out wheel).Along(58, 8, 0, 0);
+            card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
             wheel.Wheel = true;
-            card.Icon("upgrade", 16, Ink.Good).Right(8, 8, 16, 16).As(out mIsQuicker);
-            card.Text(out name, "", Cut.NameM, align: Align.Centre).Along(22, 68, 4, 4);
-            card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 90, 4, 4);
-            card.Text(out qualifying, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 108, 4, 4).Shrinks(10);
-            card.Box(fast => fast.Segments(out speed, 7).Middle(84, 7)).Along(7, 133);
-            card.Text(out water, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 126, 4, 4);
-            card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 148, 4, 4);
-            card.Text(out warning, Texts.WrongWeatherTyre, Cut.NameS, Ink.Bad, Align.Centre).Along(18, 148, 4, 4).Shrinks(10);
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).As(out mIsQuicker);
+            card.Text(out name, "", TextStyles.NameM, align: Align.Centre).AlongTop(22, 68, 4, 4);
+            card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
+            card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
+            card.Box(fast => fast.Segments(out speed, 7).Centre(84, 7)).AlongTop(7, 133);
+            card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
+            card.Text(out recommended, Texts.Recommended, TextStyles.NameS, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
+            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameS, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
         }).Fill().Part(out mFace).With<StandsOut>();
         speed.Groove = Theme.Bone3.Alpha(.3f);
     }
@@ -122,17 +122,17 @@ public sealed class TyreCard : UIElement
     public void Setup(int compound, string what, string about, string power, int fast, string wet)
     {
         wheel.Compound = compound;
-        name.Say(what);
+        name.SetLocalisedText(what);
         (text.Text, qualifying.Text, speed.Filled, water.Text) = (about, power, fast, wet);
-        mFace.Writes(speed, Theme.Tyres[compound], Theme.OnBone);
+        mFace.AddTinted(speed, Theme.Tyres[compound], Theme.OnBone);
         speed.SetActive(fast > 0);
     }
 
     public void ShowBonus(bool isQuicker, bool lasts)
     {
         mIsQuicker.SetActive(isQuicker);
-        if (lasts) mFace.Writes(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
-        else mFace.Writes(text, Theme.Bone2, Theme.OnBone2);
+        if (lasts) mFace.AddTinted(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.AddTinted(text, Theme.Bone2, Theme.OnBone2);
     }
 }
 
@@ -145,16 +145,16 @@ public sealed class StandsOut : Component
 
     protected override void OnLateFrame()
     {
-        var up = new System.Numerics.Vector2(0, _control.Look.On * 8);
+        var up = new System.Numerics.Vector2(0, _control.VisualState.On * 8);
         if (Node.Rect.Shift != up) Node.Rect.Shift = up;
     }
 }
 
 /// <summary>Head and shoulders of a person, in front of a sun in the colour of the person's quality.</summary>
-public sealed class PersonLook : StillPicture
+public sealed class PersonLook : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Changed(); } } }
+    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -2,10 +2,10 @@ using Career;
 using SkiaSharp;
 
 /// <summary>What a driver's cards show.</summary>
-public sealed record DriverFace(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
+public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
     /// <param name="isOwn">Whether he drives for the player. If null, that is looked up; set it where another team may have the same driver.</param>
-    public static DriverFace Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
+    public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = ((isOwn ?? UICharacterPortrait.IsPlayers(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
@@ -20,7 +20,7 @@ public static class QualityNames
 {
     public static readonly string[] Keys =
         [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
-    public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
+    public static string Of(int quality) => Localisation.TextOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
 /// <summary>The colour of a quality, which fades out to the right of a face. Disappears when the row is chosen.</summary>
@@ -36,7 +36,7 @@ public sealed class StripLook : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         _control ??= Node.GetAbove<Control>();
-        var seen = 1 - (_control?.Look.On ?? 0);
+        var seen = 1 - (_control?.VisualState.On ?? 0);
         if (seen <= 0) return;
         var colour = Theme.Quality(Quality).Deep;
         var run = new SKRect(Face, 0, Face + (rect.Width - Face) * .5f, rect.Height);
@@ -45,17 +45,17 @@ public sealed class StripLook : Graphic
 }
 
 /// <summary>A head in front of a sky, as the left end of a row.</summary>
-public sealed class HeadPicture : StillPicture
+public sealed class HeadPicture : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Changed(); } } }
+    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>A team's colour in place of the quality's sky.</summary>
-    public SKColor? Team { get; set { if (field != value) { field = value; Changed(); } } }
-    public float Corner { get; set { field = value; Changed(); } } = Theme.Corner;
+    public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
 
     /// <summary>Whether the text is below the picture instead of to its right, which decides which corners are round.</summary>
-    public bool IsAbove { get; set { field = value; Changed(); } }
+    public bool IsAbove { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -80,7 +80,7 @@ public sealed class DriverHead : UIElement
 {
     private static readonly SKColor Sunk = Theme.Hex("1C1D2C");
 
-    public FieldLook sky;
+    public FieldGraphic sky;
     public Portrait portrait;
     public Label rating, quality, firstName, lastName;
     public Flag flag;
@@ -91,18 +91,18 @@ public sealed class DriverHead : UIElement
         (sky.Head, sky.Sinks, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
         ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
         portrait.Crop = Crop.Bust;
-        ui.Put<Graphic>("Fade", out var fade).AlongFoot(56);
+        ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Sunk.WithAlpha(0), Sunk));
         ui.Numeral(out rating).At(24, 14, 200, 84);
         ui.Flag(out flag, 26).At(24, 110, 26, 18.2f);
         ui.Name(out quality).At(58, 108, 160, 22);
-        ui.Words(out firstName, "", Ink.Bone).At(24, 161, 260, 23);
+        ui.TextLine(out firstName, "", TextColour.Bone).At(24, 161, 260, 23);
         ui.Title(out lastName).At(24, 181, 290, 40);
         lastName.Plain = firstName.Plain = true;
     }
 
-    public void Setup(DriverFace driver)
+    public void Setup(DriverCardData driver)
     {
         sky.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
@@ -116,7 +116,7 @@ public sealed class DriverHead : UIElement
 /// <summary>A driver as a card to collect, 196 by 300 to 224 by 312.</summary>
 public sealed class DriverCard : UIElement
 {
-    public FieldLook sky;
+    public FieldGraphic sky;
     public Portrait portrait;
     public Label rating, lastName, quality, level;
     public Flag flag;
@@ -140,7 +140,7 @@ public sealed class DriverCard : UIElement
                 frame.Put("Portrait", out portrait);
                 portrait.Node.Rect.AlongBottom(208, -4, 8, 8);
             }).Clipped();
-            upper.Put<Graphic>("Fade", out var fade).AlongFoot(46);
+            upper.Put<Graphic>("Fade", out var fade).AlongBottom(46);
             fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
         }).Share(0, .35f, 1, 1);
         portrait.Crop = Crop.Bust;
@@ -161,11 +161,11 @@ public sealed class DriverCard : UIElement
                 var at = i;
                 grid.Row(stat =>
                 {
-                    stat.Icon(UIEditDeckDriverStatBar.Icons[at], 14, Ink.Faint);
-                    stat.Text(out stats[at], "", Cut.NameS);
+                    stat.Icon(UIEditDeckDriverStatBar.Icons[at], 14, TextColour.Faint);
+                    stat.Text(out stats[at], "", TextStyles.NameS);
                 }, 6);
             }
-        }, 60, 24, 3, 0, true).AlongFoot(48, 9, 12, 6);
+        }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var edge).Fill();
         edge.CatchesTouches = false;
         edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
@@ -179,7 +179,7 @@ public sealed class DriverCard : UIElement
     private const int shinesFrom = 4;
     private Graphic _shine = null!;
 
-    public void Setup(DriverFace driver)
+    public void Setup(DriverCardData driver)
     {
         _shine.SetActive(driver.Quality >= shinesFrom);
         sky.Quality = driver.Quality;
@@ -189,7 +189,7 @@ public sealed class DriverCard : UIElement
         lastName.Text = driver.Last;
         quality.Text = QualityNames.Of(driver.Quality);
         quality.Color = Theme.Quality(driver.Quality).Light;
-        level.Say(Texts.Level, driver.Level);
+        level.SetLocalisedText(Texts.Level, driver.Level);
         for (var i = 0; i < 6; i++) GameUtility.SetOptionalTextIntValue(stats[i], driver.Stats[i]);
     }
 }

@@ -14,7 +14,7 @@ public abstract class PictureCard : UIElement
     protected void Begin(Ui ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
     }
 
     protected void LayFacts(Ui ui, float y, int count)
@@ -27,12 +27,12 @@ public abstract class PictureCard : UIElement
                 var at = i;
                 column.Row(row =>
                 {
-                    row.Icon(out factIcons[at], "", 18, Ink.Faint);
-                    row.Words(out factNames[at]).Grow();
+                    row.Icon(out factIcons[at], "", 18, TextColour.Faint);
+                    row.TextLine(out factNames[at]).Grow();
                     row.Value(out factValues[at]);
                 }).Tall(26).As(out Facts[at]);
             }
-        }, 0).Along(count * 26, y, 16, 16);
+        }, 0).AlongTop(count * 26, y, 16, 16);
     }
 
     protected void Fill(IReadOnlyList<CardFact> facts)
@@ -42,7 +42,7 @@ public abstract class PictureCard : UIElement
             Facts[i].SetActive(i < facts.Count);
             if (i >= facts.Count) continue;
             factIcons[i].Name = facts[i].Icon;
-            factNames[i].Say(facts[i].Name);
+            factNames[i].SetLocalisedText(facts[i].Name);
             (factValues[i].Text, factValues[i].Color) = (facts[i].Value, facts[i].Colour ?? Theme.Bone);
         }
     }
@@ -76,26 +76,26 @@ public sealed class UIEngineInfoWidget : PictureCard
         {
             from.Flag(out flag, 26);
             from.Put("Logo", out enginesLogo).Size(26, 26);
-            from.Words(out engineMark, "", Ink.Bone);
+            from.TextLine(out engineMark, "", TextColour.Bone);
         }).At(16, 42, 200, 26);
         ui.Row(row =>
         {
             row.Title(out value);
-            row.Small(out maximum, "", Ink.Bone).Tall(34);
-            row.Icon(out maxLevelObject, "crown", 20, Ink.Amber);
-        }, 6).Foot(16, 216, 200, 40);
+            row.Small(out maximum, "", TextColour.Bone).Tall(34);
+            row.Icon(out maxLevelObject, "crown", 20, TextColour.Amber);
+        }, 6).BottomLeft(16, 216, 200, 40);
 
         // On a taller card, the picture gets the additional room.
         LayFacts(ui, 0, 3);
-        new Placed(Facts[0].Parent!).AlongFoot(78, 117, 16, 16);
+        new Placed(Facts[0].Parent!).AlongBottom(78, 117, 16, 16);
         (traitIcons, traitLocks) = (new Icon[MostTraits], new Icon[MostTraits]);
         for (var i = 0; i < MostTraits; i++)
         {
-            new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, Ink.Soft);
+            new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
             new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
         }
         // Each step of power beside the mode that can take its place.
-        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongFoot(86, 16, 16, 16);
+        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
     /// <param name="mark">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
@@ -112,7 +112,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
         stage.Show(Machine.Engine, look.First, look.Second, look.Look);
         value.Text = $"{now}";
-        maximum.Say(Texts.OfMaximum, atMost);
+        maximum.SetLocalisedText(Texts.OfMaximum, atMost);
         maxLevelObject.SetActive(isBest);
         Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
         Ui.Fill(traitIcons, traits.Take(MostTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
@@ -141,8 +141,8 @@ public sealed class UIEngineModeSlot : UIElement
         ui.Row(row =>
         {
             row.Icon(out icon, "engine", 16);
-            row.Text(out name, "", Cut.NameS).Grow().Shrinks(9);
-            row.Text(out car, "", Cut.Small, Ink.Soft);
+            row.Text(out name, "", TextStyles.NameS).Grow().ShrinkToFit(9);
+            row.Text(out car, "", TextStyles.Small, TextColour.Soft);
         }, 4).Fill(6, 0, 5);
     }
 
@@ -152,7 +152,7 @@ public sealed class UIEngineModeSlot : UIElement
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
         else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
         name.Color = UIColors.instance.GetEngineModeColor(mode);
-        name.Say(SimLocalisation.GetEningeModeID(mode));
+        name.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
     }
 }
 
@@ -167,24 +167,24 @@ public sealed class UIPart : PictureCard
     protected override void Layout(Ui ui)
     {
         Begin(ui, 200);
-        ui.Put("Picture", out picture).Along(150);
+        ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = Machine.None;
-        ui.Add(out stage).Along(146, 2, 0, 0);
+        ui.Add(out stage).AlongTop(146, 2, 0, 0);
         (stage.Still, stage.Yaw) = (true, 34);
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
-        ui.Heading(out title).Along(26, 162, 16, 16);
+        ui.Heading(out title).AlongTop(26, 162, 16, 16);
         LayFacts(ui, 196, 2);
         ui.Row(ways =>
         {
             ways.Button(out swapButton, Texts.Swap).Pad(8, 0, 8, 0).Grow();
             ways.Button(out buildButton, Texts.Build).Pad(8, 0, 8, 0).Grow();
-        }, 8).AlongFoot(48, 12, 12, 12);
+        }, 8).AlongBottom(48, 12, 12, 12);
     }
 
     public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)
     {
         stage.ShowOwn(part, partLevel);
-        title.Say(name);
+        title.SetLocalisedText(name);
         level.Setup(partLevel);
         Fill(facts);
     }

@@ -61,7 +61,7 @@ public sealed class MachineStage : UIElement
         _model = new Node("Model", _place).Add<MeshRenderer>();
         _model.Material = Lit(new Material("CarPaint"));
         _shadow = new Node("Shadow", _model.Node).Add<MeshRenderer>();
-        (_shadow.Material, _shadow.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true }, false);
+        (_shadow.Material, _shadow.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, IsDecal = true }, false);
         _shadow.Material.Keyword("SOFT", true);
         _camera = new Node("Camera", _place).Add<Camera>();
         _round = _camera.Node.Add<CameraRotate>();
@@ -96,7 +96,7 @@ public sealed class MachineStage : UIElement
         (_drawn.Kind, _drawn.Covers) = (kind, first);
         Take(null);
         // The subject of a page is prepared before the machines on its tiles.
-        _making = World.Current.HasWindow ? Preparation.Start(() => MachineShapes.Of(kind, first, second, look), first: !Still) : null;
+        _making = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, look), first: !Still) : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>

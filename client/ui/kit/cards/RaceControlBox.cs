@@ -11,14 +11,14 @@ public sealed class RaceControlBox : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
         field.Painter = Paint;
-        ui.Box(sign => sign.Icon(out icon, "flag", 22).Middle(22, 22)).AlongLeft(52);
+        ui.Box(sign => sign.Icon(out icon, "flag", 22).Centre(22, 22)).AlongLeft(52);
         icon.Color = Theme.OnCaution;
         ui.Name(out title).Fill(64, 0, 12);
         ui.Small(out text).Fill(64, 0, 12);
-        ui.Bar(out timeLeft, 3).AlongFoot(3, 0, 52);
+        ui.Bar(out timeLeft, 3).AlongBottom(3, 0, 52);
         timeLeft.SetActive(false);
     }
 
@@ -65,8 +65,8 @@ public sealed class RaceControlBox : UIElement
     /// <summary>Says something else under the same sign.</summary>
     public void Say(string what, string meaning)
     {
-        title.Say(what);
-        text.Say(meaning);
+        title.SetLocalisedText(what);
+        text.SetLocalisedText(meaning);
         Place();
     }
 

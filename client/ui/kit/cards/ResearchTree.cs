@@ -68,7 +68,7 @@ public sealed class ResearchTree : UIElement
         var content = new Ui(view.Content);
         content.Put("Lines", out _lines).Fill();
         _lines.Tree = this;
-        content.Text(out _note, "", Cut.LiveS, Ink.Soft, Align.Centre);
+        content.Text(out _note, "", TextStyles.LiveS, TextColour.Soft, Align.Centre);
         _group = view.Content.Add<ToggleGroup>();
     }
 
@@ -93,7 +93,7 @@ public sealed class ResearchTree : UIElement
             nodes = content.Many<ResearchNode>(_steps.Count);
             _headTexts = [.. heads.Select(_ =>
             {
-                content.Text(out var label, "", Cut.NameM, align: Align.Centre);
+                content.Text(out var label, "", TextStyles.NameM, align: Align.Centre);
                 return label;
             })];
             foreach (var node in nodes)
@@ -177,7 +177,7 @@ internal sealed class ResearchLines : Graphic
         var open = tree.Heads.Count(static head => head.Open);
         var edge = tree.ColumnLeft(open);
         if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Ink0.Alpha(.62f), Theme.PanelCorner);
-        if (open > 0) SurfaceLook.Paint(canvas, rect with { Right = edge }, Surface.Panel);
+        if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = edge }, Surface.Panel);
         for (var i = 1; i < tree.Heads.Count; i++)
             if (i != open) canvas.Fill(Shapes.At(tree.ColumnLeft(i), 12, 1, rect.Height - 24), Theme.Line);
         for (var i = 0; i < tree.Plates.Length; i++)
@@ -225,10 +225,10 @@ public sealed class ResearchNode : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Tile", out toggle).With(out _face);
-        ui.Text(out nameText, "", Cut.Small, align: Align.Centre).AlongFoot(34, 0, 2, 2);
+        ui.Text(out nameText, "", TextStyles.Small, align: Align.Centre).AlongBottom(34, 0, 2, 2);
         (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
-        nameText.Style = Cut.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
-        ui.Text(out timeRemainingText, "", Cut.LiveM, align: Align.Centre).AlongFoot(24, 10);
+        nameText.Style = TextStyles.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
+        ui.Text(out timeRemainingText, "", TextStyles.LiveM, align: Align.Centre).AlongBottom(24, 10);
     }
 
     public void Setup(in ResearchStep step, SKColor colour)
@@ -237,7 +237,7 @@ public sealed class ResearchNode : UIElement
         (_face.Step, _face.Done) = (step, colour);
         _face.Repaint();
         var named = step.State is ResearchState.Open;
-        nameText.Say(step.Name);
+        nameText.SetLocalisedText(step.Name);
         nameText.SetActive(named);
         timeRemainingText.SetActive(step.State == ResearchState.Running);
     }

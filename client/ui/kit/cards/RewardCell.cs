@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-public enum RewardLook { Ahead, Ready, Claimed, Locked }
+public enum RewardState { Ahead, Ready, Claimed, Locked }
 
 /// <summary>A thing to be won: money, tokens or materials by their sign; a badge, banner or livery by itself.</summary>
 public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
@@ -24,13 +24,13 @@ public sealed class RewardCell : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(112, 124);
-        ui.Press(out button, cell =>
+        ui.ClickableBox(out button, cell =>
         {
             cell.Put("Ground", out _ground).Fill();
             cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
-            cell.Text(out value, "", Cut.NameS, align: Align.Centre).AlongFoot(36, 9, 4, 4).Shrinks(13);
+            cell.Text(out value, "", TextStyles.NameS, align: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
             // A motto takes two lines.
             (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
             cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
@@ -38,22 +38,22 @@ public sealed class RewardCell : UIElement
         ui.Badge(out waits).Right(-6, -6, 20, 20);
     }
 
-    public void Setup(RewardFace reward, RewardLook look, Action? onPress = null)
+    public void Setup(RewardFace reward, RewardState look, Action? onPress = null)
     {
         _ground.Show(reward, look);
-        value.Say(reward.Value);
-        value.Color = look is RewardLook.Ready or RewardLook.Ahead ? Theme.Bone : Theme.Bone2;
+        value.SetLocalisedText(reward.Value);
+        value.Color = look is RewardState.Ready or RewardState.Ahead ? Theme.Bone : Theme.Bone2;
         logo.SetActive(reward.Logo.Field is { Length: > 0 });
         logo.Look = reward.Logo;
-        logo.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
+        logo.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
         car.SetActive(reward.Livery != null);
         car.Setup(reward.Livery);
         banner.SetActive(reward.Banner != default);
         banner.Look = reward.Banner;
-        banner.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
-        car.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
-        (sign.Name, sign.Color) = look switch { RewardLook.Claimed => ("check", Theme.Good), RewardLook.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
-        waits.Waiting = look == RewardLook.Ready;
+        banner.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
+        car.Color = SKColors.White.Alpha(look == RewardState.Claimed ? .35f : 1);
+        (sign.Name, sign.Color) = look switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
+        waits.Waiting = look == RewardState.Ready;
         waits.SetActive(waits.Waiting);
         button.Interactable = onPress != null;
         button.Clicked.RemoveAll();
@@ -62,32 +62,32 @@ public sealed class RewardCell : UIElement
 }
 
 /// <summary>The field of light behind a reward, and the reward itself if it is shown as an icon.</summary>
-public sealed class RewardGround : StillPicture
+public sealed class RewardGround : CachedGraphic
 {
     private RewardFace _reward = new("", Theme.Bone, "");
-    private RewardLook _look;
+    private RewardState _look;
 
-    public void Show(RewardFace reward, RewardLook look)
+    public void Show(RewardFace reward, RewardState look)
     {
         (_reward, _look) = (reward, look);
-        Changed();
+        Invalidate();
     }
 
     protected override float Reach => 3;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var strong = _look switch { RewardLook.Ready => 1f, RewardLook.Ahead => .62f, RewardLook.Locked => .5f, _ => .18f };
+        var strong = _look switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.Ink2);
         PictureArt.Ground(canvas, box, Theme.Mix(Theme.Ink2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Ink2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
-        if (_look == RewardLook.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        if (_look == RewardState.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var foot = box with { Top = box.Bottom - 48 };
         canvas.Fill(foot, Shapes.Down(foot, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
-            using var fade = new SKPaint { Color = SKColors.White.Alpha(_look == RewardLook.Claimed ? .35f : 1) };
+            using var fade = new SKPaint { Color = SKColors.White.Alpha(_look == RewardState.Claimed ? .35f : 1) };
             canvas.SaveLayer(fade);
             canvas.Translate(box.MidX, box.Bottom - 44);
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
@@ -97,7 +97,7 @@ public sealed class RewardGround : StillPicture
             canvas.Restore();
         }
         canvas.Restore();
-        if (_look == RewardLook.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
-        else SurfaceLook.LastLight(canvas, box);
+        if (_look == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
+        else SurfaceGraphic.LastLight(canvas, box);
     }
 }

@@ -17,31 +17,31 @@ public sealed class StrategyCard : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(236, 324);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, Words + Foot);
         ui.Box(words =>
         {
-            words.Heading(out title).Along(26, 12, 16, 12);
-            words.Body(out text).Along(46, 42, 16, 12);
+            words.Heading(out title).AlongTop(26, 12, 16, 12);
+            words.Body(out text).AlongTop(46, 42, 16, 12);
             text.MaxLines = 2;
-        }).AlongFoot(Words, Foot).As(out _words);
+        }).AlongBottom(Words, Foot).As(out _words);
         ui.Box(foot =>
         {
-            foot.Line().Along(1, 0, 0, -4);
+            foot.Line().AlongTop(1, 0, 0, -4);
             foot.Row(row =>
             {
-                row.Icon("info", 18, Ink.Faint);
-                row.Words(out hint).Grow();
-            }).AlongFoot(26, 16);
-        }).AlongFoot(Foot, 0, 16, 12).As(out _foot);
+                row.Icon("info", 18, TextColour.Faint);
+                row.TextLine(out hint).Grow();
+            }).AlongBottom(26, 16);
+        }).AlongBottom(Foot, 0, 16, 12).As(out _foot);
     }
 
     public void Setup(StrategyFace strategy)
     {
         (picture.Kind, picture.Quality) = (strategy.Picture, strategy.Quality);
-        title.Say(strategy.Name);
-        text.Say(strategy.Text);
-        hint.Say(strategy.Hint);
+        title.SetLocalisedText(strategy.Name);
+        text.SetLocalisedText(strategy.Text);
+        hint.SetLocalisedText(strategy.Hint);
         var foot = strategy.Hint.Length > 0 ? Foot : 0;
         _foot.SetActive(foot > 0);
         _words.Rect.AlongBottom(Words, foot);
@@ -50,13 +50,13 @@ public sealed class StrategyCard : UIElement
 }
 
 /// <summary>Two lines of cars and what one of them does.</summary>
-public sealed class StrategyPicture : StillPicture
+public sealed class StrategyPicture : CachedGraphic
 {
-    public int Kind { get; set { if (field != value) { field = value; Changed(); } } }
-    public int Quality { get; set { if (field != value) { field = value; Changed(); } } } = 2;
+    public int Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } } = 2;
 
     /// <summary>An icon in place of the lines.</summary>
-    public string Sign { get; set { if (field != value) { field = value; Changed(); } } } = "";
+    public string Sign { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     private static readonly string[] Signs = ["", "", "defend", "attack", "rain", "tyre"];
 

@@ -2,11 +2,11 @@
 public sealed class UIPartLevelColour : Component
 {
     public Label levelNumber;
-    public PlateLook levelNumberBackground;
+    public PlateGraphic levelNumberBackground;
 
     public void Setup(int level)
     {
-        levelNumber.Say(Texts.Level, level + 1);
+        levelNumber.SetLocalisedText(Texts.Level, level + 1);
         levelNumber.Color = Theme.Bone;
         levelNumberBackground.Color = Theme.Quality(QualityOf(level)).Mid;
     }
@@ -20,7 +20,7 @@ public sealed partial class Ui
     {
         var plate = Plate(out var number);
         level = plate.Node.Add<UIPartLevelColour>();
-        (level.levelNumber, level.levelNumberBackground) = (number, plate.Node.Get<PlateLook>()!);
+        (level.levelNumber, level.levelNumberBackground) = (number, plate.Node.Get<PlateGraphic>()!);
         return plate.Fit(true, false);
     }
 }

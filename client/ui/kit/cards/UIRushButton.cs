@@ -29,7 +29,7 @@ public sealed class UIRushButton : UIPurchaseButton
         base.Layout(ui);
         showFinanceDialogBox = false;
         // The text has a background of its own, because the page has other text right above the button.
-        ui.Plate(out halved, "", Theme.Good, true).Fit(true, false).Loose().Middle(100, 26, 0, -20).Hidden().As(out _plate);
+        ui.Plate(out halved, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().As(out _plate);
     }
 
     /// <param name="work">The name of the work, for the list of what is about to be paid.</param>
@@ -46,7 +46,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_left?.Invoke() is not { } left || !left.IsNewSecond(ref _lastSeconds)) return;
         Mode = left.TotalSeconds <= FinishSeconds ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _work, tokens = _tokens() }, Rush, true);
-        title.Say(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
+        title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
         if (!UIGame.Current.InRingFence) SetInteractable(_blocked <= 0 && left.TotalSeconds > TooLateSeconds);
     }
 

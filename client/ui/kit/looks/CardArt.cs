@@ -7,15 +7,15 @@ public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKC
 }
 
 /// <summary>A thing on a field of light: stacks of money, crates, tokens.</summary>
-public sealed class PrizePicture : StillPicture
+public sealed class PrizePicture : CachedGraphic
 {
-    public string Icon { get; set { if (field != value) { field = value; Changed(); } } } = "";
-    public SKColor Colour { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Good;
+    public string Icon { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+    public SKColor Colour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Good;
 
     /// <summary>How much of it lies there, 1 to 3.</summary>
-    public int Amount { get; set { if (field != value) { field = value; Changed(); } } } = 1;
-    public bool Crate { get; set { field = value; Changed(); } }
-    public BundlePlace Place { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Amount { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
+    public bool Crate { get; set { field = value; Invalidate(); } }
+    public BundlePlace Place { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -103,21 +103,21 @@ public static class PictureArt
 }
 
 /// <summary>A racing car from the side, in its livery: for lists, cards and shops.</summary>
-public sealed class CarPicture : StillPicture
+public sealed class CarPicture : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
 
     /// <summary>Open-wheel, GT, endurance.</summary>
-    public int Series { get; set { if (field != value) { field = value; Changed(); } } }
-    public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 1;
-    public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
+    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int Number { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
+    public string Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     /// <summary>Whether a driver sits in the car. Nobody does where it is on show by itself.</summary>
-    public bool Driven { get; set { if (field != value) { field = value; Changed(); } } } = true;
-    public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
+    public bool Driven { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
+    public bool Sponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>A team's car: its colours on the kind of car that it races.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamSigns.LiveryOf(team), number, CarLooks.Shape(team.GetLiveryData()));
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarLooks.Shape(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -130,13 +130,13 @@ public sealed class CarPicture : StillPicture
 }
 
 /// <summary>Cars in the last light, for panels about races: the player's own leads.</summary>
-public sealed class RaceScene : StillPicture
+public sealed class RaceScene : CachedGraphic
 {
     private static readonly LiveryLook[] Rivals =
         [new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), new(Theme.Hex("F2B32A"), Theme.Hex("22242E"), Theme.Hex("E8452C"), Theme.Ink1)];
 
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1);
-    public int Series { get; set { if (field != value) { field = value; Changed(); } } }
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1);
+    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>How much of the foot is left for words.</summary>
     public float Sinks { get; set; } = 60;
@@ -162,7 +162,7 @@ public sealed class RaceScene : StillPicture
 }
 
 /// <summary>The player's car on the road that runs behind a page.</summary>
-public sealed class PassingCar : StillPicture
+public sealed class PassingCar : CachedGraphic
 {
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -172,14 +172,14 @@ public sealed class PassingCar : StillPicture
 }
 
 /// <summary>The badge of a rank: its metal, and a bar for each step within it. The one that is held has the sun behind it.</summary>
-public sealed class RankBadge : StillPicture
+public sealed class RankBadge : CachedGraphic
 {
     private static readonly SKPath Shield = SKPath.ParseSvgPathData("M50 2L92 16V58C92 86 72 104 50 116 28 104 8 86 8 58V16Z")!;
     private static readonly SKPath Crown = SKPath.ParseSvgPathData("M24 34L37 46 50 26 63 46 76 34 71 66H29Z")!;
 
-    public SKColor Metal { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Bronze;
-    public int Steps { get; set { if (field != value) { field = value; Changed(); } } }
-    public bool Shines { get; set { if (field != value) { field = value; Changed(); } } }
+    public SKColor Metal { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Bronze;
+    public int Steps { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool Shines { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

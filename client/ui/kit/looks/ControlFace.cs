@@ -15,14 +15,14 @@ public abstract class ControlFace : Graphic
         public SKColor Rest, On, Last;
     }
 
-    protected ControlLook State => (_control ??= Node.GetAbove<Control>()
-        ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).Look;
+    protected ControlVisualState State => (_control ??= Node.GetAbove<Control>()
+        ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).VisualState;
 
     /// <summary>Writes a label or an icon in this control's colours. One that is given another colour later keeps it.</summary>
-    public void Writes(Graphic graphic, SKColor rest, SKColor? on = null)
+    public void AddTinted(Graphic graphic, SKColor rest, SKColor? on = null)
     {
         _written.RemoveAll(written => written.Graphic == graphic);
-        var now = Theme.Mix(rest, on ?? rest, _control?.Look.On ?? 0);
+        var now = Theme.Mix(rest, on ?? rest, _control?.VisualState.On ?? 0);
         graphic.Color = now;
         _written.Add(new Written { Graphic = graphic, Rest = rest, On = on ?? rest, Last = now });
     }
@@ -89,7 +89,7 @@ public sealed class ButtonFace : ControlFace
         foreach (var label in Node.Below<Label>())
         {
             label.TintSprites = main;
-            Writes(label, main ? Theme.OnAmber : Theme.Bone);
+            AddTinted(label, main ? Theme.OnAmber : Theme.Bone);
         }
     }
 
@@ -146,7 +146,7 @@ public sealed class ButtonFace : ControlFace
     }
 
     private static (SKColor, SKColor) Blend(
-        ControlLook state, SKColor top, SKColor foot, SKColor hoverTop, SKColor hoverFoot, SKColor pressTop, SKColor pressFoot)
+        ControlVisualState state, SKColor top, SKColor foot, SKColor hoverTop, SKColor hoverFoot, SKColor pressTop, SKColor pressFoot)
     {
         SKColor One(SKColor rest, SKColor hover, SKColor press) =>
             Theme.Mix(Theme.Mix(Theme.Mix(rest, hover, state.Hover), press, state.Press), Theme.Disabled, state.Disabled);
@@ -184,13 +184,13 @@ public sealed class ChoiceFace : ControlFace
                 break;
             case Form.Card:
                 Sink(canvas, rect);
-                SurfaceLook.Paint(canvas, rect, Surface.Panel);
+                SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.Hover), Theme.PanelCorner);
                 if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenFoot.Alpha(state.On)), Theme.PanelCorner);
                 break;
             case Form.Picture:
                 Sink(canvas, rect);
-                SurfaceLook.Paint(canvas, rect, Surface.Panel);
+                SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.Hover), Theme.PanelCorner);
                 if (state.On > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.On), 2, Theme.PanelCorner + 1);
                 break;

@@ -55,7 +55,7 @@ public static class CosmeticLooks
     /// <param name="colours">The team's colours in the race; null for those that go with its name.</param>
     public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
-        var drawn = TeamSigns.LogoOf(name, colours);
+        var drawn = TeamAppearance.LogoOf(name, colours);
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? drawn : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), drawn);
     }
 
@@ -70,12 +70,12 @@ public static class CosmeticLooks
     }
 
     public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? PlayersCard()
-        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamSigns.LogoOf(team)) with { Picture = other.avatarURL, Membership = other.vipStatus };
+        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { Picture = other.avatarURL, Membership = other.vipStatus };
 
     public static PlayerCard CardOf(ICarView car)
     {
-        if (TeamSigns.TeamOf(car) is { } team) return CardOf(team);
-        var logo = TeamSigns.LogoOf(car);
+        if (TeamAppearance.TeamOf(car) is { } team) return CardOf(team);
+        var logo = TeamAppearance.LogoOf(car);
         return new(car.TeamName, "", logo, Banner("", logo));
     }
 

@@ -24,9 +24,9 @@ public sealed class Icon : Graphic, IMeasured
 }
 
 /// <summary>A leaning box behind a word: a position, a car's number, a saving.</summary>
-public sealed class PlateLook : Graphic
+public sealed class PlateGraphic : Graphic
 {
-    public PlateLook()
+    public PlateGraphic()
     {
         CatchesTouches = false;
         Color = Theme.Bone;
@@ -114,9 +114,9 @@ public sealed class TyreSign : Graphic
 }
 
 /// <summary>A country's flag by the country's name.</summary>
-public sealed class FlagSign : StillPicture, IMeasured
+public sealed class FlagSign : CachedGraphic, IMeasured
 {
-    public string Country { get; set { if (field != value) { field = value; Changed(); } } } = "";
+    public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     float IMeasured.PreferredWidth => 30;
     float IMeasured.PreferredHeight(float width) => 21;
@@ -131,9 +131,9 @@ public sealed class FlagSign : StillPicture, IMeasured
     }
 }
 
-public sealed class LogoSign : StillPicture
+public sealed class LogoSign : CachedGraphic
 {
-    public LogoLook Look { get; set { if (field != value) { field = value; Changed(); } } }
+    public LogoLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override float Reach => 2;
 
@@ -146,10 +146,10 @@ public sealed class LogoSign : StillPicture
 public enum Crop { Square, Bust, Whole }
 
 /// <summary>A drawn person: the head in a square, or head and shoulders standing on the lower edge, as wide as there is room or whole.</summary>
-public sealed class Portrait : StillPicture
+public sealed class Portrait : CachedGraphic
 {
-    public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
-    public Crop Crop { get; set { field = value; Changed(); } }
+    public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public Crop Crop { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -167,11 +167,11 @@ public sealed class Portrait : StillPicture
 }
 
 /// <summary>A circuit as one line.</summary>
-public sealed class CircuitSign : StillPicture
+public sealed class CircuitSign : CachedGraphic
 {
-    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Changed(); } } }
-    public bool Next { get; set { if (field != value) { field = value; Changed(); } } }
-    public bool Locked { get; set { if (field != value) { field = value; Changed(); } } }
+    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool Next { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool Locked { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override float Reach => 12;
 

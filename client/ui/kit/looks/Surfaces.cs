@@ -3,7 +3,7 @@ using SkiaSharp;
 public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }
 
 /// <summary>What things lie on: panels that catch the last light on their top edge, wells sunk into them, rows.</summary>
-public sealed class SurfaceLook : Cover
+public sealed class SurfaceGraphic : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
 
@@ -42,18 +42,18 @@ public sealed class SurfaceLook : Cover
 }
 
 /// <summary>A thin line between two rows.</summary>
-public sealed class LineLook : Graphic
+public sealed class LineGraphic : Graphic
 {
-    public LineLook() => CatchesTouches = false;
+    public LineGraphic() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) =>
         canvas.Fill(rect.Width > rect.Height ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f) : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.Line);
 }
 
 /// <summary>The evening behind a screen.</summary>
-public sealed class SkyLook : StillPicture
+public sealed class SkyGraphic : CachedGraphic
 {
-    public SkyArt.Evening Evening { get; set { if (field != value) { field = value; Changed(); } } } = SkyArt.Evening.Usual;
+    public SkyArt.Evening Evening { get; set { if (field != value) { field = value; Invalidate(); } } } = SkyArt.Evening.Usual;
 
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.Backdrop(canvas, box.Width, box.Height, Evening);
 
@@ -64,18 +64,18 @@ public sealed class SkyLook : StillPicture
 public enum Field { Quality, Dusk, Reward, Team }
 
 /// <summary>The sky inside a panel, behind a face or a prize; its foot can sink into the panel below it.</summary>
-public sealed class FieldLook : StillPicture
+public sealed class FieldGraphic : CachedGraphic
 {
-    public Field Kind { get; set { field = value; Changed(); } }
-    public int Quality { get; set { if (field != value) { field = value; Changed(); } } }
-    public SKColor Team { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("138A84");
-    public float SunX { get; set { field = value; Changed(); } } = .5f;
-    public float SunY { get; set { field = value; Changed(); } } = .62f;
-    public float Sinks { get; set { field = value; Changed(); } }
+    public Field Kind { get; set { field = value; Invalidate(); } }
+    public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("138A84");
+    public float SunX { get; set { field = value; Invalidate(); } } = .5f;
+    public float SunY { get; set { field = value; Invalidate(); } } = .62f;
+    public float Sinks { get; set { field = value; Invalidate(); } }
 
     /// <summary>Whether the field fills the top of a panel, and has round corners only there.</summary>
-    public bool Head { get; set { field = value; Changed(); } }
-    public float Radius { get; set { field = value; Changed(); } }
+    public bool Head { get; set { field = value; Invalidate(); } }
+    public float Radius { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -98,6 +98,6 @@ public sealed class FieldLook : StillPicture
         }
         if (Sinks > 0) SkyArt.SinkInto(canvas, box, Sinks, Theme.Hex("1B1D2C"));
         canvas.Restore();
-        if (Head) SurfaceLook.LastLight(canvas, box);
+        if (Head) SurfaceGraphic.LastLight(canvas, box);
     }
 }

@@ -24,7 +24,7 @@ public sealed class AssistantDialogBox : UIDialogBox
             (otherItems, otherObject) = Group(list, Texts.FactoryAndSponsors, UIAssistant.CustomEngine_End, Count);
             list.Row(done =>
             {
-                done.Icon("check", 26, Ink.Good);
+                done.Icon("check", 26, TextColour.Good);
                 done.Heading(Texts.NothingToDo).Grow();
             }, 12).Tall(56).As(out allCompleteObject);
         }, 4).Grow();
@@ -39,7 +39,7 @@ public sealed class AssistantDialogBox : UIDialogBox
         UIAssistantItem[] rows = [];
         list.Column(group =>
         {
-            group.Small(name, Ink.Faint);
+            group.Small(name, TextColour.Faint);
             rows = group.Many<UIAssistantItem>(end - first);
             group.Space(8);
         }, 0).Fit().As(out var node);
@@ -49,14 +49,14 @@ public sealed class AssistantDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        foreach (var button in qualityButtons) button.Clicked.Wire(OnQualityButton);
+        foreach (var button in qualityButtons) button.Clicked.AddPermanent(OnQualityButton);
     }
 
     public void Show(IReadOnlyList<bool> todo_list, IReadOnlyList<bool> previous_list, int num_items, bool show_new_in_list)
     {
         mShowNewInList = show_new_in_list;
-        if (num_items == 1) subtitle.Say(Texts.OneThingToDo);
-        else subtitle.Say(Texts.AssistantOpenTasks, num_items);
+        if (num_items == 1) subtitle.SetLocalisedText(Texts.OneThingToDo);
+        else subtitle.SetLocalisedText(Texts.AssistantOpenTasks, num_items);
         var empty = true;
         Fill(driversObject, driverItems, 0, UIAssistant.Driver_End);
         Fill(gmaObject, gmaItems, UIAssistant.Driver_End, UIAssistant.GMA_End);
@@ -127,23 +127,23 @@ public sealed class UIAssistantItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 48;
-        ui.Press(out button, press => press.Row(row =>
+        ui.ClickableBox(out button, press => press.Row(row =>
         {
             row.Icon(out icon, "", 24);
-            row.Name(out infoText).Grow().Shrinks(14);
+            row.Name(out infoText).Grow().ShrinkToFit(14);
             row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).As(out newNotification);
             row.Box(sign =>
             {
                 sign.Put("Ground", out _ground).Fill();
-                sign.Icon(out warning, "", 16).Middle(16, 16);
+                sign.Icon(out warning, "", 16).Centre(16, 16);
             }).Size(28, 28);
-            row.Icon("check", 18, Ink.Good).As(out done);
-            row.Icon("forward", 14, Ink.Soft).As(out showMeObject);
+            row.Icon("check", 18, TextColour.Good).As(out done);
+            row.Icon("forward", 14, TextColour.Soft).As(out showMeObject);
         }, 16).Fill()).Fill();
         button.Node.Get<ButtonFace>()!.Bleed = 12;
     }
 
-    protected override void OnCreate() => button.Clicked.Wire(OnShowMe);
+    protected override void OnCreate() => button.Clicked.AddPermanent(OnShowMe);
 
     public void Setup(UIAssistant.Item item, bool complete, bool is_new)
     {

@@ -34,7 +34,7 @@ public sealed class UIAssistant : UIElement
     public Button openAssistant, highlightButton;
     public Node newItems, highlightItemOject;
     public Label highlightedItemText;
-    public PlateLook highlightedBackground;
+    public PlateGraphic highlightedBackground;
 
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
@@ -49,21 +49,21 @@ public sealed class UIAssistant : UIElement
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.FitWidth, row.Across, row.Stretch) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.Press(out highlightButton, press => press.Row(strip => strip.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Middle(0, 26)
+        ui.ClickableBox(out highlightButton, press => press.Row(strip => strip.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
             .With<SizesParent>()).Tall(40).As(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Tall(40).Pad(10, 0, 18, 0).As(out var button);
         mToDo = button.FirstBelow<Label>()!.Node;
-        new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).Loose();
+        new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
         numItems.CountsNone = true;
-        new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).Loose().As(out newItems);
+        new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).IgnoreLayout().As(out newItems);
         dot.CatchesTouches = false;
         dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
 
     protected override void OnCreate()
     {
-        openAssistant.Clicked.Wire(OpenAssistant);
-        highlightButton.Clicked.Wire(OpenAssistant);
+        openAssistant.Clicked.AddPermanent(OpenAssistant);
+        highlightButton.Clicked.AddPermanent(OpenAssistant);
     }
 
     protected override void OnActivate()

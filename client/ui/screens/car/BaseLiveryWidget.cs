@@ -21,10 +21,10 @@ public abstract class BaseLiveryWidget : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);
-            card.Icon(out sign, "lock", 14, Ink.Soft).Foot(12, 12, 14, 14);
+            card.Icon(out sign, "lock", 14, TextColour.Soft).BottomLeft(12, 12, 14, 14);
             more(card);
         }).Fill();
-        toggle.Changed.Wire(OnToggled);
+        toggle.Changed.AddPermanent(OnToggled);
     }
 
     public void Setup(Action<BaseLiveryWidget>? inOnSelect, Action<BaseLiveryWidget>? inOnPreview) => (mOnSelected, mOnPreview) = (inOnSelect, inOnPreview);

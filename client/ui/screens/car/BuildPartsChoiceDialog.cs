@@ -28,7 +28,7 @@ public class BuildPartsChoiceDialog : UIDialogBox
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
         partSprite.ShowOwn(Workshop.PictureOf(part_type), level);
-        partName.Say(Workshop.NameOf(part_type));
+        partName.SetLocalisedText(Workshop.NameOf(part_type));
         (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Do(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Do(mBuildAndRushAction), true);

@@ -35,7 +35,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
             parts = row.Many<UICarPartHolder>((int)PartType.Count);
             foreach (var part in parts) new Placed(part.Node).Grow();
             row.Add(out editCarSetup).Wide(412);
-        }, 16, stretch: true, name: "Parts").AlongFoot(324, 24, 24, 24);
+        }, 16, stretch: true, name: "Parts").AlongBottom(324, 24, 24, 24);
     });
 
     public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
@@ -92,16 +92,16 @@ public sealed class UICarPartHolder : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out part).Fill();
-        ui.Body(Texts.SpecPart).AlongFoot(48, 12, 16, 16).As(out specPartObject);
+        ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).As(out specPartObject);
         _moves = ui.Node.Add<Animator>();
         _moves.Add("SeriesItemReveal", Motions.EnterGrowing);
     }
 
     protected override void OnCreate()
     {
-        part.swapButton.Clicked.Wire(() => FitPartsScreen.OpenToSwap(_type, _car));
+        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _car));
         // Opens the department for this part, because a player who has fitted one to a car mostly wants the same for the other.
-        part.buildButton.Clicked.Wire(() =>
+        part.buildButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
@@ -136,38 +136,38 @@ public sealed class UIEditDeckCarSetup : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Add(out engineInfoWidget).Fill();
         ui.Column(spec =>
         {
             spec.Add(out specEnginePerformance).Grow();
             spec.Add(out specEngineReliability).Grow();
             spec.Add(out specEngineFuelEfficiency).Grow();
-        }, 2).AlongFoot(120, 44, 20, 20).As(out specEngineWidget);
+        }, 2).AlongBottom(120, 44, 20, 20).As(out specEngineWidget);
         specEnginePerformance.instantSet = specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);
             row.Button(out editModesButton, Texts.EngineModes).Grow().Tall(44);
-        }, 8).AlongFoot(44, 60, 12, 12);
-        ui.Button(out engineButton, Texts.Swap, "swap").AlongFoot(44, 10, 12, 12);
+        }, 8).AlongBottom(44, 60, 12, 12);
+        ui.Button(out engineButton, Texts.Swap, "swap").AlongBottom(44, 10, 12, 12);
         ui.Row(locked =>
         {
-            locked.Icon("lock", 18, Ink.Soft);
-            locked.Words(out lockedText, "", Ink.Bone);
-        }, 10).AlongFoot(24, 10, 20, 20).As(out lockedObject);
+            locked.Icon("lock", 18, TextColour.Soft);
+            locked.TextLine(out lockedText, "", TextColour.Bone);
+        }, 10).AlongBottom(24, 10, 20, 20).As(out lockedObject);
     }
 
     protected override void OnCreate()
     {
-        engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
-        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
+        engineButton.Clicked.AddPermanent(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
+        gotoEngineScreenButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
         engineInfoWidget.Shown = shown =>
         {
             EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
             editModesButton.SetActive(Workshop.DevelopsEngines && shown.CanSwapModes());
         };
-        editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
+        editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
 
     public void Setup(int car)
@@ -186,7 +186,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        lockedText.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
+        lockedText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

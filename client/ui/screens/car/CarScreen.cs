@@ -9,7 +9,7 @@ public class CarScreen : UIScreen
         screenName = Texts.Cars;
         navBarSettings = new() { showContinueButton = false };
         page.Add(out carObject).Fill();
-        page.Add(out liveryStoreWidget).Foot(24, 16, 264, 56);
+        page.Add(out liveryStoreWidget).BottomLeft(24, 16, 264, 56);
     });
 
     public override void Refresh()

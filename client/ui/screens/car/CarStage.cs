@@ -96,9 +96,9 @@ public class CarStage : CarRenderWidget
 }
 
 /// <summary>A workshop wall in the car's colour with its number, and a floor that shines.</summary>
-public sealed class StudioLook : StillPicture
+public sealed class StudioLook : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

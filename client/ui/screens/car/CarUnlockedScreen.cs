@@ -17,11 +17,11 @@ public class CarUnlockedScreen : UIScreen
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Column(words =>
         {
-            words.Name(Texts.CarIsFreeNow, Ink.Soft);
-            words.Numeral(out carNameLabel).Shrinks(48);
+            words.Name(Texts.CarIsFreeNow, TextColour.Soft);
+            words.Numeral(out carNameLabel).ShrinkToFit(48);
             words.Heading(out carKind);
-            words.Words(out pointsLabel, "", Ink.Bone);
-        }, 0).Foot(32, 28, 700, 176);
+            words.TextLine(out pointsLabel, "", TextColour.Bone);
+        }, 0).BottomLeft(32, 28, 700, 176);
         page.Main(out onContinue, Texts.ToTheGarage);
     });
 
@@ -41,9 +41,9 @@ public class CarUnlockedScreen : UIScreen
         mVehicle ??= Waiting ?? Cars.GetVehicle(0);
         Game.instance.playerRank.OnVehicleUnlocked();
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
-        carNameLabel.Say(vehicle.nameCVNID);
-        carKind.Say(CarLooks.Kind(vehicle));
-        pointsLabel.Say(Texts.CareerPointsReached, vehicle.racePoints);
+        carNameLabel.SetLocalisedText(vehicle.nameCVNID);
+        carKind.SetLocalisedText(CarLooks.Kind(vehicle));
+        pointsLabel.SetLocalisedText(Texts.CareerPointsReached, vehicle.racePoints);
         stage.Open(livery);
     }
 

@@ -14,9 +14,9 @@ public class CardInventoryCell : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
-        ui.Icon(out sign, "", 18, Ink.Soft).At(8, 11, 18, 18);
-        ui.Small(out title, "", Ink.Bone).Fill(34, 0, 4).Shrinks(11);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Icon(out sign, "", 18, TextColour.Soft).At(8, 11, 18, 18);
+        ui.Small(out title, "", TextColour.Bone).Fill(34, 0, 4).ShrinkToFit(11);
     }
 
     public void Setup(InventoryItem item)

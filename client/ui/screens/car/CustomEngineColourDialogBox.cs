@@ -34,9 +34,9 @@ public class CustomEngineColourDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        casingToggle.Changed.Wire(on => { if (on) Mark(); });
-        detailsToggle.Changed.Wire(on => { if (on) Mark(); });
-        storeButton.Clicked.Wire(() =>
+        casingToggle.Changed.AddPermanent(on => { if (on) Mark(); });
+        detailsToggle.Changed.AddPermanent(on => { if (on) Mark(); });
+        storeButton.Clicked.AddPermanent(() =>
         {
             Hide();
             UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);

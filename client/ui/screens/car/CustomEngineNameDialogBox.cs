@@ -16,7 +16,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
         (customEngine.Yaw, customEngine.Swing) = (46, 10);
         dialog.Content.Input(out nameInputField, "", MostLetters + 1);
         nameInputField.Label!.Plain = true;
-        dialog.Content.Words(out invalidNameReason, "", Ink.Bad).Tall(24);
+        dialog.Content.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(24);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
@@ -27,7 +27,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        nameInputField.Changed.Wire(Check);
+        nameInputField.Changed.AddPermanent(Check);
     }
 
     public void Show()

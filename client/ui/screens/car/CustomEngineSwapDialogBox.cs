@@ -30,7 +30,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     {
         (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);
         int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetModesToSwap(car, slot)];
-        title.Say(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
+        title.SetLocalisedText(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
         lowModeText.SetActive(mode == Mode.Modes_Low);
         nothingText.SetActive(open.Length == 0);
         for (var i = 0; i < choices.Length; i++)

@@ -12,16 +12,16 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Add(out picture).Along(236, 16, 16, 16);
+        dialog.Panel.Add(out picture).AlongTop(236, 16, 16, 16);
         (picture.Yaw, picture.Swing) = (46, 12);
         dialog.Content.Space(228);
-        dialog.Content.Text(out engineName, "", Cut.NameL, Ink.Soft, Align.Centre);
-        dialog.Content.Text(out engineMark, "", Cut.Small, Ink.Soft, Align.Centre);
+        dialog.Content.Text(out engineName, "", TextStyles.NameL, TextColour.Soft, Align.Centre);
+        dialog.Content.Text(out engineMark, "", TextStyles.Small, TextColour.Soft, Align.Centre);
         engineName.Plain = true;
         dialog.Title(Texts.ResearchFinished, centred: true);
         dialog.Content.Row(what =>
         {
-            what.Icon(out icon, "", 26, Ink.Good);
+            what.Icon(out icon, "", 26, TextColour.Good);
             what.Heading(out upgradeName);
             upgradeName.Color = Theme.Good;
         }, 10, Align.Centre).Tall(36);
@@ -35,7 +35,7 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
         var look = EngineLooks.Of(engine);
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineName.Text = engine.Name;
-        engineMark.Say(Texts.EngineMark, engine.Mark);
+        engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var words = CustomEngineBonuses.Of(bonus);
         (icon.Name, upgradeName.Text) = (words.Icon, words.Name);
         AudioManager.instance.rewardingJingle.Play();

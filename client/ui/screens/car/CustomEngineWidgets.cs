@@ -10,7 +10,7 @@ public sealed class CustomEngineColourWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out selectButton, press => press.Put("Swatch", out _swatch).Fill()).Fill();
+        ui.ClickableBox(out selectButton, press => press.Put("Swatch", out _swatch).Fill()).Fill();
         _swatch.CatchesTouches = false;
         _swatch.Painter = (canvas, rect) =>
         {
@@ -19,7 +19,7 @@ public sealed class CustomEngineColourWidget : UIElement
         };
     }
 
-    protected override void OnCreate() => selectButton.Clicked.Wire(() => _select(Colour));
+    protected override void OnCreate() => selectButton.Clicked.AddPermanent(() => _select(Colour));
 
     public void Setup(int colour, Action<int> select) => (Colour, _select) = (colour, select);
 
@@ -45,7 +45,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
         ui.Node.Rect.Height = 64;
         ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Row(line =>
         {
-            line.Icon(out icon, "", 28, Ink.Soft);
+            line.Icon(out icon, "", 28, TextColour.Soft);
             line.Column(words =>
             {
                 words.Name(out title);
@@ -54,7 +54,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
         }, 14).Fill(16, 0, 12)).Fill();
     }
 
-    protected override void OnCreate() => toggle.Changed.Wire(_ => _select(Id));
+    protected override void OnCreate() => toggle.Changed.AddPermanent(_ => _select(Id));
 
     public void ShowTrait(int trait, Action<int> select)
     {
@@ -73,7 +73,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
     {
         (Id, _select) = (id, select);
         toggle.SetQuietly(false);
-        title.Say(name);
-        description.Say(about);
+        title.SetLocalisedText(name);
+        description.SetLocalisedText(about);
     }
 }

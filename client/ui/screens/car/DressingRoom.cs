@@ -19,8 +19,8 @@ public sealed class DressingRoom : UIElement
         shade.BehindTitle = true;
         ui.Column(head =>
         {
-            head.Name(out carName, "", Ink.Soft);
-            head.Numeral(out liveryName).Shrinks(48);
+            head.Name(out carName, "", TextColour.Soft);
+            head.Numeral(out liveryName).ShrinkToFit(48);
         }, 0).At(24, 92, 620, 110);
     }
 
@@ -48,8 +48,8 @@ public sealed class DressingRoom : UIElement
 
     private void Name(LiveryPropertiesEntry livery)
     {
-        liveryName.Say(livery.NameCVNID);
-        carName.Say(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");
+        liveryName.SetLocalisedText(livery.NameCVNID);
+        carName.SetLocalisedText(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");
     }
 
     public void Close() => stage.Close();
@@ -119,7 +119,7 @@ public sealed class LightBand : Graphic
 }
 
 /// <summary>Darkens the stage at its foot, and where a title stands on it, so that words and cards stand out.</summary>
-public sealed class StageShade : StillPicture
+public sealed class StageShade : CachedGraphic
 {
     public bool BehindTitle { get; set; }
 

@@ -10,7 +10,7 @@ public class EditEngineModesDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(680, 680, dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Title(out engineName);
         engineName.Plain = true;
         dialog.Content.Box(slots =>

@@ -20,7 +20,7 @@ public class EngineInfoDialogBox : UIDialogBox
                 list.Row(heads =>
                 {
                     heads.Space();
-                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, Cut.Small, Ink.Soft, Align.End).Wide(UIEngineModeEntry.Column).Shrinks(11);
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Wide(UIEngineModeEntry.Column).ShrinkToFit(11);
                 }, 8).Tall(20);
                 engineModeSlots = list.Many<UIEngineModeEntry>(Modes);
             }, 6).Grow();
@@ -56,10 +56,10 @@ public sealed class UIEngineModeEntry : UIElement
         ui.Row(row =>
         {
             row.Icon(out engineModeIcon, "engine", 24);
-            row.Name(out modeNameText).Grow().Shrinks(13);
-            row.Text(out powerText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
-            row.Text(out fuelBurnRateText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
-            row.Text(out carWearText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
+            row.Name(out modeNameText).Grow().ShrinkToFit(13);
+            row.Text(out powerText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
+            row.Text(out fuelBurnRateText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
+            row.Text(out carWearText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
         }, 8).Fill();
     }
 
@@ -67,7 +67,7 @@ public sealed class UIEngineModeEntry : UIElement
     {
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
-        modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
+        modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);
         GameUtility.SetActive([powerText, fuelBurnRateText, carWearText], open);

@@ -61,7 +61,7 @@ public static class EngineLooks
     public static void ShowDevelopment(Button button, EngineInventoryItem owned)
     {
         button.Interactable = Workshop.DevelopsEngines;
-        button.Label.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
+        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EnginesOpenAt + 1);
     }
 
     /// <param name="own">Null unless this is the card of the team's own engine, which only shows the modes that the two cars use, side by side.</param>
@@ -72,7 +72,7 @@ public static class EngineLooks
         if (own != null) modes = [.. CustomEngineRules.ModesOf(own.Data, 0).Zip(CustomEngineRules.ModesOf(own.Data, 1)).SelectMany(static both => new[] { ((EngineMode)both.First, true), ((EngineMode)both.Second, true) })];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : NameOf(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, Of(engine),
             FactsOf(owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax, owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
-            TraitsOf(engine, owned), modes ?? ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, MakerOf(engine), engine.IsCustom ? Localisation.With(Texts.EngineMark, own?.Mark ?? 1) : "");
+            TraitsOf(engine, owned), modes ?? ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, MakerOf(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.modes.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }
 

@@ -16,7 +16,7 @@ public class EngineSelectionScreen : UIScreen
     {
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Words(out enginesUnlocked, "", Ink.Bone).At(24, 92, 600, 24);
+        page.Ui.TextLine(out enginesUnlocked, "", TextColour.Bone).At(24, 92, 600, 24);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
         engines = [_template.Make(scrollRect.Content)];
@@ -77,7 +77,7 @@ public class EngineSelectionScreen : UIScreen
             }
             else engines[i].Setup(all[i]);
         }
-        enginesUnlocked.Say(Texts.EnginesOfField, game.inventoryManager.Engines.Count, all.Count);
+        enginesUnlocked.SetLocalisedText(Texts.EnginesOfField, game.inventoryManager.Engines.Count, all.Count);
         swapButton.SetActive(game.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(game.customEngineManager.customEngine != null);
     }

@@ -20,7 +20,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         }).At(30, 88, 352, 40);
         page.Ui.Box(side =>
         {
-            side.Add(out car).Along(CarHeight);
+            side.Add(out car).AlongTop(CarHeight);
             side.Add(out UICarStatsWidget figures).Fill(24, CarHeight + 8, 24, 12);
             carStatsWidget = figures;
         }).AlongLeft(364, 24, 140, 24).On(Surface.Panel);

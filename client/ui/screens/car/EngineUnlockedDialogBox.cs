@@ -23,7 +23,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        gotoEngineScreenButton.Clicked.Wire(OnGotoEngineScreen);
+        gotoEngineScreenButton.Clicked.AddPermanent(OnGotoEngineScreen);
     }
 
     /// <returns>Whether the series has new engines.</returns>

@@ -16,29 +16,29 @@ public class EngineUpgradeDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
-        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(420).Node.MoveToBack();
+        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
         dialog.Content.Row(row =>
         {
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);
             row.Column(result =>
             {
-                result.Words(out engineUpgradedHeader);
-                result.Title(out titleText).Shrinks(20);
+                result.TextLine(out engineUpgradedHeader);
+                result.Title(out titleText).ShrinkToFit(20);
                 result.Space(16);
                 result.Add(out upgradedStat).Tall(64);
-                result.Words(out traitAction, Texts.EngineTraitChange);
+                result.TextLine(out traitAction, Texts.EngineTraitChange);
                 result.Add(out engineTrait);
                 result.Column(mode =>
                 {
-                    mode.Words(Texts.EngineModeBonus);
+                    mode.TextLine(Texts.EngineModeBonus);
                     mode.Row(name =>
                     {
                         name.Icon(out engineModeIcon, "engine", 32);
-                        name.Title(out engineModeText).Grow().Shrinks(18);
+                        name.Title(out engineModeText).Grow().ShrinkToFit(18);
                     }, 12);
                 }, 4).As(out engineModeObject);
-                result.Text(out passed, "", Cut.NameM, Ink.Good).Shrinks(14);
+                result.Text(out passed, "", TextStyles.NameM, TextColour.Good).ShrinkToFit(14);
                 result.Space();
                 result.Main(out continueButton, Texts.Continue, "").Tall(56);
             }, 12).Grow();
@@ -51,8 +51,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
         mEngine = engine;
         upgradeEngineWidget.Setup(engine, "", true, () => { });
         upgradeEngineWidget.ShowOnlyCard();
-        engineUpgradedHeader.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.EngineUpgrade);
-        titleText.Say(Texts.UpgradeFinished);
+        engineUpgradedHeader.SetLocalisedText(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.EngineUpgrade);
+        titleText.SetLocalisedText(Texts.UpgradeFinished);
         var (stat, gain) = kind switch
         {
             UpgradeEngine.UpgradeType.Performance => (EngineStats.TopSpeed, engine.performancePerLevel),
@@ -74,7 +74,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         {
             var mode = (EngineMode)engine.allEngineModes[upgrade.EngineModeSlot].Ids[upgrade.EngineModeIndexInSlot];
             UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
-            engineModeText.Say(SimLocalisation.GetEningeModeID(mode));
+            engineModeText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
             engineModeText.Color = engineModeIcon.Color;
         }
         passed.Text = overtaken;

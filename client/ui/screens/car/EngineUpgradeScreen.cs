@@ -34,26 +34,26 @@ public class EngineUpgradeScreen : UIScreen
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
-        page.Ui.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 }).Foot(24, 192, 620, 56);
+        page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }).BottomLeft(24, 192, 620, 56);
         engineName.Plain = true;
         page.Ui.Row(figures =>
         {
             Figure(figures, "speed", out topSpeed);
-            figures.Words(out topSpeedMax);
+            figures.TextLine(out topSpeedMax);
             figures.Space(20);
             Figure(figures, "spanner", out reliabilityNow);
             figures.Space(20);
             Figure(figures, "fuel", out fuelNow);
-        }, 8).Foot(24, 156, 620, 32).As(out var values);
+        }, 8).BottomLeft(24, 156, 620, 32).As(out var values);
         engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
-        page.Ui.Add(out allEngines).AlongFoot(UIAllEnginesWidget.Height, 16, 24, 632);
+        page.Ui.Add(out allEngines).AlongBottom(UIAllEnginesWidget.Height, 16, 24, 632);
         page.Ui.Tabs(tabs =>
         {
             tabs.Tab(out coreTab, Texts.EngineCore);
             tabs.Tab(out traitsTab, Texts.EngineTraits);
             tabs.Tab(out modesTab, Texts.EngineModes);
         }).Right(24, 88, 584, 40);
-        new Ui(traitsTab.Node).Icon("lock", 14, Ink.Soft).As(out traitsLockedObject);
+        new Ui(traitsTab.Node).Icon("lock", 14, TextColour.Soft).As(out traitsLockedObject);
         page.Ui.Column(core =>
         {
             core.Add(out performance).Grow();
@@ -81,7 +81,7 @@ public class EngineUpgradeScreen : UIScreen
 
         static void Figure(Ui row, string sign, out Label value)
         {
-            row.Icon(sign, 22, Ink.Soft);
+            row.Icon(sign, 22, TextColour.Soft);
             row.Heading(out value);
         }
     });
@@ -170,7 +170,7 @@ public class EngineUpgradeScreen : UIScreen
         mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
         var figures = EngineLooks.FiguresOf(engine.data);
-        topSpeedMax.Say(Texts.OfMaximum, figures.TopSpeedMax);
+        topSpeedMax.SetLocalisedText(Texts.OfMaximum, figures.TopSpeedMax);
         (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
@@ -215,7 +215,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         column.Row(row =>
         {
             row.Segments(out levels, 5).Grow();
-            row.Text(out next, "", Cut.NameS, Ink.Good);
+            row.Text(out next, "", TextStyles.NameS, TextColour.Good);
         }, 12, Align.End).Tall(22);
         column.Add(out upgradeButton).Tall(48);
     }, 8, Align.Centre).Fill();

@@ -39,17 +39,17 @@ public class FitPartsScreen : UIScreen
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
         page.Ui.Box(middle =>
         {
-            middle.Box(stage => stage.Add(out newPart).Fill()).Along(332, 36, -36, -36).As(out mStage);
-            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 184);
-            middle.Text(out partName, "", Cut.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongFoot(52, 124);
+            middle.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mStage);
+            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
+            middle.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongBottom(52, 124);
             middle.Row(figures =>
             {
-                figures.Icon("speed", 22, Ink.Soft);
+                figures.Icon("speed", 22, TextColour.Soft);
                 figures.Heading(out performance);
                 figures.Space(14);
-                figures.Icon("spanner", 22, Ink.Soft);
+                figures.Icon("spanner", 22, TextColour.Soft);
                 figures.Heading(out reliability);
-            }, 8, Align.Centre).AlongFoot(30, 84).As(out assignPartsObjects);
+            }, 8, Align.Centre).AlongBottom(30, 84).As(out assignPartsObjects);
         }, "New part").Fill(424, 88, 424, 16);
         (newPart.Yaw, newPart.Swing) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
@@ -85,7 +85,7 @@ public class FitPartsScreen : UIScreen
         cars[0].toggle.Group!.AllowOff = true;
         fitButton.Clicked.Add(Settle);
         swapPartsButton.Clicked.Add(Swap);
-        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Ask(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, Recycle));
+        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, Recycle));
     }
 
     public override void OnEnter()
@@ -109,7 +109,7 @@ public class FitPartsScreen : UIScreen
         {
             newPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
-            partName.Say(Workshop.NameOf(part.partType));
+            partName.SetLocalisedText(Workshop.NameOf(part.partType));
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
@@ -151,7 +151,7 @@ public class FitPartsScreen : UIScreen
         }
         GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
-        fitButton.Label.Say(mState == State.SwapPart ? Texts.Continue
+        fitButton.Label.SetLocalisedText(mState == State.SwapPart ? Texts.Continue
             : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
     }
 
@@ -265,16 +265,16 @@ public sealed class UIFitPartsDriverAndCar : UIElement
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
     {
-        card.Add(out bay).Along(216);
+        card.Add(out bay).AlongTop(216);
         card.Column(stats =>
         {
             stats.Add(out carStats).Grow();
             stats.Line();
             stats.Row(old =>
             {
-                old.Icon(out _sign, "gearbox", 24, Ink.Soft);
-                old.Words(out oldPart).Grow();
-                old.Name(out oldFigures, "", Ink.Soft);
+                old.Icon(out _sign, "gearbox", 24, TextColour.Soft);
+                old.TextLine(out oldPart).Grow();
+                old.Name(out oldFigures, "", TextColour.Soft);
             }, 12).Tall(52).As(out var fitted);
             moves = fitted.Add<Animator>().Add("Swap", Motion.Frames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCar * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
@@ -288,7 +288,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fitted) return;
         _sign.Name = Workshop.SignOf(type);
-        oldPart.Say(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
+        oldPart.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
         oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
         var now = CarFigures.Of(car);
         carStats.Setup(car);

@@ -27,19 +27,19 @@ public class FixPartsScreen : UIScreen
         page.Second(half => half.Add(out drivers[1]).Fill());
         page.Ui.Box(engineer =>
         {
-            engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).Foot(8, 0, 112, 112).Clipped();
+            engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).BottomLeft(8, 0, 112, 112).Clipped();
             engineer.Name(out engineerName).At(132, 16, 240, 22);
-            engineer.Words(Texts.RepairsOnePart).At(132, 38, 240, 23);
+            engineer.TextLine(Texts.RepairsOnePart).At(132, 38, 240, 23);
             engineer.Small(out helpText, Texts.SpecPartsNotShown).At(132, 62, 540, 18);
             engineer.Row(adds =>
             {
-                adds.Icon("speed", 24, Ink.Soft);
+                adds.Icon("speed", 24, TextColour.Soft);
                 adds.Title(out addsPerformance);
                 adds.Space(20);
-                adds.Icon("spanner", 24, Ink.Soft);
+                adds.Icon("spanner", 24, TextColour.Soft);
                 adds.Title(out addsReliability);
             }, 10).At(400, 18, 280, 40);
-        }, "Engineer").Foot(24, 16, 692, 88).On(Surface.Panel);
+        }, "Engineer").BottomLeft(24, 16, 692, 88).On(Surface.Panel);
         page.Second(out resetButton, Texts.ResetChoice, "refresh");
         page.Main(out continueButton, Texts.Repair, "");
     });

@@ -41,21 +41,21 @@ public class GarageScreen : UIScreen
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();
-        page.Ui.Words(out playerRacePoints, "", Ink.Bone).At(24, 84, 600, 24);
+        page.Ui.TextLine(out playerRacePoints, "", TextColour.Bone).At(24, 84, 600, 24);
         page.Ui.Row(ways =>
         {
             ways.Button(out partsButton, Texts.CarParts, "gearbox");
             ways.Button(out engineButton, Texts.OrdersEngine, "engine");
         }, 8, name: "Ways").At(24, 120, 600, 48);
-        new Ui(partsButton.Node).Badge(out partsBadge).Loose().Right(-8, -8, 20, 20);
-        new Ui(engineButton.Node).Badge(out engineBadge).Loose().Right(-8, -8, 20, 20);
+        new Ui(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
+        new Ui(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
         page.Facts(facts =>
         {
             facts.Column(head =>
             {
-                head.Title(out carName).Shrinks(24);
-                head.Words(out carKind);
+                head.Title(out carName).ShrinkToFit(24);
+                head.TextLine(out carKind);
             }, 2);
             facts.Tabs(tabs =>
             {
@@ -68,7 +68,7 @@ public class GarageScreen : UIScreen
             facts.Button(out liveryButton, Texts.ChangeLivery, "paint").Tall(44);
             facts.Row(row =>
             {
-                row.Icon("battery", 16, Ink.Soft);
+                row.Icon("battery", 16, TextColour.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().As(out formulaEActive);
             facts.Body(out priceInfo).Hidden();
@@ -79,7 +79,7 @@ public class GarageScreen : UIScreen
         mTemplate = ui.Template<GarageVehicleWidget>();
         vehicleWidgets = [mTemplate.Make(vehicleRect.Content)];
         page.Main(out useButton, Texts.UseThisCar);
-        page.Add(out buyButton).FootRight(24, 16, 224, 56);
+        page.Add(out buyButton).BottomRight(24, 16, 224, 56);
     });
 
     public override void OnStart()
@@ -138,12 +138,12 @@ public class GarageScreen : UIScreen
         engineButton.SetActive(!series);
         liveryStoreWidget.SetActive(!series);
         liveryStoreWidget.Setup();
-        playerRacePoints.Say(Texts.CareerPointsReached, Game.instance.playerRank.points);
+        playerRacePoints.SetLocalisedText(Texts.CareerPointsReached, Game.instance.playerRank.points);
         partsBadge.Waiting = Workshop.PartsWait();
         engineBadge.Waiting = Workshop.EngineWaits();
         engineButton.Interactable = Workshop.DevelopsEngines;
-        if (!engineButton.Interactable) engineButton.Label.Say(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
-        else engineButton.Label.Say(Texts.OrdersEngine);
+        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
+        else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
         var chosen = mSelectedWidget?.GetVehicleData();
@@ -220,8 +220,8 @@ public class GarageScreen : UIScreen
     private void Show(GarageVehicleWidget widget)
     {
         var vehicle = widget.GetVehicleData();
-        carName.Say(vehicle.nameCVNID);
-        carKind.Say(CarLooks.Kind(vehicle));
+        carName.SetLocalisedText(vehicle.nameCVNID);
+        carKind.SetLocalisedText(CarLooks.Kind(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
         stage.Show(widget.livery);
         ShowAction(widget);
@@ -236,7 +236,7 @@ public class GarageScreen : UIScreen
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLivery && !(joining && state == States.Open));
-        useButton.Label.Say(state switch
+        useButton.Label.SetLocalisedText(state switch
         {
             States.Open => Texts.UseThisCar,
             States.Collect => Texts.CollectCar,
@@ -254,15 +254,15 @@ public class GarageScreen : UIScreen
         if (state == States.Buy)
         {
             var isInQueue = Game.instance.raceQueueManager.isInQueue;
-            buyButton.Setup(new() { title = Texts.BuyCar, what = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
+            buyButton.Setup(new() { title = Texts.BuyCar, itemName = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
             buyButton.SetInteractable(!beginner && !isInQueue);
-            if (isInQueue) priceInfo.Say(Texts.ShopClosedInQueue);
-            else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
+            if (isInQueue) priceInfo.SetLocalisedText(Texts.ShopClosedInQueue);
+            else priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
         // Without a button beside it, the row reaches the edge of the page.
-        new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
+        new Placed(vehicleRect.Node).AlongBottom(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
     }
 
     private void OnUse()
@@ -344,19 +344,19 @@ public class GarageVehicleWidget : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(6, 8, 6, 36);
-            card.Name(out vehicleNameLbl).AlongFoot(22, 11, 12, 8);
+            card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
             card.Row(row =>
             {
                 row.Icon(out mSign, "lock", 14);
-                row.Small(out note, "", Ink.Bone).Grow();
-            }, 8).Along(18, 10, 12, 8).As(out lockedObject);
+                row.Small(out note, "", TextColour.Bone).Grow();
+            }, 8).AlongTop(18, 10, 12, 8).As(out lockedObject);
             card.Row(row =>
             {
-                row.Icon("paint", 14, Ink.Soft);
+                row.Icon("paint", 14, TextColour.Soft);
                 row.Small(out liveryCountLbl);
             }, 6, Align.End).Right(12, 10, 80, 18).As(out liveriesObject);
         }).Fill();
-        toggle.Changed.Wire(OnSelect);
+        toggle.Changed.AddPermanent(OnSelect);
     }
 
     public void Setup(VehicleData inVehicleData, GarageScreen.Mode inMode)
@@ -364,7 +364,7 @@ public class GarageVehicleWidget : UIElement
         (mVehicleData, mMode) = (inVehicleData, inMode);
         if (DressingRoom.WornBy(inVehicleData) is not { } found) return;
         livery = found;
-        vehicleNameLbl.Say(inVehicleData.nameCVNID);
+        vehicleNameLbl.SetLocalisedText(inVehicleData.nameCVNID);
         SetState(FindState());
     }
 
@@ -431,7 +431,7 @@ public class GarageVehicleWidget : UIElement
     {
         BackendCalls.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>
         {
-            Payout.Take(result);
+            Payout.Apply(result);
             Payout.TakeVehicle(result.VehicleId);
             UIManager.instance.RefreshCurrentPage();
         }, UIManager.instance.RefreshCurrentPage, waits: true);

@@ -21,7 +21,7 @@ public class InstantResearchDialogBox : UIDialogBox
                 shop.Row(head =>
                 {
                     head.Icon("instant", 40);
-                    head.Title(Texts.InstantResearch).Shrinks(22).Grow();
+                    head.Title(Texts.InstantResearch).ShrinkToFit(22).Grow();
                     head.Title(out instantResearchTokensText);
                     head.Space(40);
                 }, 16).Tall(44);
@@ -69,7 +69,7 @@ public class InstantResearchDialogBox : UIDialogBox
         instantResearchTokensText.Text = EngineLooks.ResearchTokens;
         mPacks.SetActive(any);
         purchaseUnavailable.SetActive(!any);
-        purchaseUnavailable.Say(Texts.ResearchTokensFull, most);
+        purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, most);
     }
 
     public override void OnBackButton() => Hide();

@@ -47,26 +47,26 @@ public class LiveryScreen : UIScreen
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out room).Fill();
-        page.Ui.Words(out liveryAmountLabel).At(24, 204, 620, 24);
+        page.Ui.TextLine(out liveryAmountLabel).At(24, 204, 620, 24);
         page.Ui.Add(out liveryStoreWidget).Right(24, 88, 264, 60);
         page.Ui.Add(out carBundle).Right(24, 88, 224, 270).Hidden();
         page.Ui.Row(electric =>
         {
-            electric.Icon("battery", 16, Ink.Soft);
-            electric.Words(Texts.ElectricCarInfo);
+            electric.Icon("battery", 16, TextColour.Soft);
+            electric.TextLine(Texts.ElectricCarInfo);
         }).At(24, 232, 620, 24).Hidden().As(out formulaEActive);
 
-        page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
+        page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
         scrollsToReset = [selectionScrollRect];
         mTemplate = ui.Template<LiveryVariantWidget>();
         variantEntries = [mTemplate.Make(selectionScrollRect.Content)];
-        page.Ui.Main(out applyButton, Texts.Continue).FootRight(24, 16, 236, 56).As(out applyObject);
+        page.Ui.Main(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).As(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out mHere, Texts.YouGetItHere, Cut.Small, Ink.Soft, Align.End).Along(18);
+            locked.Text(out mHere, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
             locked.Button(out sourceButton, " ").Label(out source).Fill(0, 22);
-        }).FootRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
+        }).BottomRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
     });
 
     public override void OnStart()
@@ -145,11 +145,11 @@ public class LiveryScreen : UIScreen
         }
         // A livery that was just bought has moved to those that the player owns, so the row scrolls to it.
         if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
-        if (isPreview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
+        if (isPreview) liveryAmountLabel.SetLocalisedText(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else
         {
             Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
-            liveryAmountLabel.Say(Texts.OwnedOfTotal, owned, total);
+            liveryAmountLabel.SetLocalisedText(Texts.OwnedOfTotal, owned, total);
         }
         ShowBundle(vehicle);
         Choose(chosen);
@@ -198,9 +198,9 @@ public class LiveryScreen : UIScreen
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
         applyObject.SetActive(!isPreview);
         purchaseObject.SetActive(!owned);
-        new Placed(purchaseObject).FootRight(24, applyObject.ActiveSelf ? 80 : 16, 236, 70);
-        new Placed(selectionScrollRect.Node).AlongFoot(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
-        source.Say(SourceOf(livery));
+        new Placed(purchaseObject).BottomRight(24, applyObject.ActiveSelf ? 80 : 16, 236, 70);
+        new Placed(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
+        source.SetLocalisedText(SourceOf(livery));
         sourceButton.Interactable = navBarSettings.showStoreButton && (StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle));
         mHere.SetActive(sourceButton.Interactable);
     }

@@ -7,9 +7,9 @@ public class LiveryVariantWidget : BaseLiveryWidget
 
     protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
-        card.Name(out nameText).AlongFoot(22, 28, 12, 8);
-        card.Small(out source).AlongFoot(18, 10, 32, 8);
+        card.Text(out price, "", TextStyles.NameS).AlongTop(18, 10, 12, 8);
+        card.Name(out nameText).AlongBottom(22, 28, 12, 8);
+        card.Small(out source).AlongBottom(18, 10, 32, 8);
     });
 
     public void Populate(LiveryPropertiesEntry inLiveryData, bool worn, bool chosen)
@@ -18,11 +18,11 @@ public class LiveryVariantWidget : BaseLiveryWidget
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         Unlock(InventoryManager.IsLiveryOwned(inLiveryData.ID));
         carRender.Setup(inLiveryData);
-        nameText.Say(inLiveryData.NameCVNID);
+        nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
-        source.Say(worn && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.SourceOf(inLiveryData));
+        source.SetLocalisedText(worn && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.SourceOf(inLiveryData));
         price.Text = !isOwned && StoreShelves.LiveriesOfDay().Contains(inLiveryData) ? LiveryStoreWidget.PriceOf(inLiveryData) : "";
         toggle.SetQuietly(chosen);
-        toggle.Look.Finish();
+        toggle.VisualState.Finish();
     }
 }

@@ -16,7 +16,7 @@ public class PartDecayDialogBox : UIDialogBox
         (wornPart.Yaw, wornPart.Swing) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
-        dialog.Content.Words(out maxPerformance);
+        dialog.Content.TextLine(out maxPerformance);
         engineer = dialog.Content.Node.Add<UIEngineer>();
         engineer.Lay(dialog.Content);
         dialog.Content.Row(choices =>
@@ -31,8 +31,8 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        performanceButton.button.Clicked.Wire(() => Choose(CarStat.Performance));
-        reliabilityButton.button.Clicked.Wire(() => Choose(CarStat.Reliability));
+        performanceButton.button.Clicked.AddPermanent(() => Choose(CarStat.Performance));
+        reliabilityButton.button.Clicked.AddPermanent(() => Choose(CarStat.Reliability));
     }
 
     public void Show(Part part, int driver_index, Action on_part_improved)
@@ -40,7 +40,7 @@ public class PartDecayDialogBox : UIDialogBox
         (mPart, mOnPartImproved) = (part, on_part_improved);
         wornPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
-        maxPerformance.Say(Texts.MaximumPerformance, part.maxPerformance);
+        maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
         performanceButton.Setup("speed", Texts.Performance, $"{part.Unimproved(CarStat.Performance)}", UIWornStat.GainOf(part, CarStat.Performance), part.performanceDamage, "");
         reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.Unimproved(CarStat.Reliability)}%", UIWornStat.GainOf(part, CarStat.Reliability), part.reliabilityDamage, "%");
@@ -72,26 +72,26 @@ public sealed class UIRepairChoice : UIElement
     public Icon sign;
     public Label figure, loss, value, gain;
 
-    protected override void Layout(Ui ui) => ui.Press(out button, press => press.Column(column =>
+    protected override void Layout(Ui ui) => ui.ClickableBox(out button, press => press.Column(column =>
     {
         column.Row(what =>
         {
-            what.Icon(out sign, "speed", 18, Ink.Soft);
-            what.Words(out figure).Grow().Shrinks(14);
+            what.Icon(out sign, "speed", 18, TextColour.Soft);
+            what.TextLine(out figure).Grow().ShrinkToFit(14);
             what.Name(out loss);
             loss.Color = Theme.PaleBad;
         }, 8).Tall(24);
         column.Row(figures =>
         {
             figures.Title(out value).Grow();
-            figures.Text(out gain, "", Cut.Title, Ink.Good, Align.End);
+            figures.Text(out gain, "", TextStyles.Title, TextColour.Good, Align.End);
         }, 8).Tall(44);
     }, 2, Align.Centre).Fill(18, 8, 18, 8), ButtonKind.Normal).Fill();
 
     public void Setup(string icon, string name, string now, int adds, int damage, string unit)
     {
         sign.Name = icon;
-        figure.Say(name);
+        figure.SetLocalisedText(name);
         (value.Text, gain.Text) = (now, adds > 0 ? $"+{adds}{unit}" : "");
         loss.Text = damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         button.Interactable = adds > 0;

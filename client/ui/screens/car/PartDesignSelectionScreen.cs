@@ -21,7 +21,7 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out brakesToggle, Texts.Brakes, "brakes");
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
-        }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        }).At(24, 88, 464, 40).Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
         {
             new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
@@ -33,7 +33,7 @@ public class PartDesignSelectionScreen : UIScreen
         {
             var tab = new Ui(TabOf(part).Node);
             tab.Add(out toggleInfo[(int)part]).Size(14, 14);
-            tab.Text(out toggleInfo[(int)part].timeRemaining, "", Cut.NameS, align: Align.Centre).Loose().AlongFoot(20, -24);
+            tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameS, align: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
         }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
         partToBuild.Changed = ShowMarkers;
@@ -128,7 +128,7 @@ public class UIBuildPartWidget : Component
             cars.Add(out carParts[0]);
             cars.Line();
             cars.Add(out carParts[1]);
-        }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongFoot(130, 24, 0, 0));
+        }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
 
         page.Stats(build =>
         {
@@ -150,18 +150,18 @@ public class UIBuildPartWidget : Component
             build.Line();
             build.Column(fresh =>
             {
-                fresh.Body(out buildHint, Texts.PartNoBetter, Ink.Bone).As(out var hint);
+                fresh.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).As(out var hint);
                 hint.SetActive(false);
                 fresh.Fact(out buildTime, Texts.ReadyIn, "clock").Tall(38);
                 fresh.Line();
                 fresh.Fact(out staffNeeded, Texts.PeopleNeeded, "staff").Tall(38);
             }, 0).Fit().As(out newObject);
-            build.Body(Texts.SpecPart, Ink.Bone).As(out specPartObject);
+            build.Body(Texts.SpecPart, TextColour.Bone).As(out specPartObject);
             build.Column(work =>
             {
                 work.Row(line =>
                 {
-                    line.Words(Texts.InTheMaking).Grow();
+                    line.TextLine(Texts.InTheMaking).Grow();
                     line.Name(out staffAllocated);
                     line.Clock(out timeRemaining);
                 }, 12).Tall(50);
@@ -171,8 +171,8 @@ public class UIBuildPartWidget : Component
             build.Column(done =>
             {
                 done.Space(8);
-                done.Name(Texts.PartFinished, Ink.Good);
-                done.Words(Texts.ChooseCarForPart);
+                done.Name(Texts.PartFinished, TextColour.Good);
+                done.TextLine(Texts.ChooseCarForPart);
                 done.Space(8);
             }, 2).Fit().As(out completeObject);
         });
@@ -181,11 +181,11 @@ public class UIBuildPartWidget : Component
         {
             department.Row(head =>
             {
-                head.Heading(Texts.Department).Grow().Shrinks(16);
+                head.Heading(Texts.Department).Grow().ShrinkToFit(16);
                 head.PartLevel(out currentLevel);
                 head.Row(next =>
                 {
-                    next.Icon("forward", 14, Ink.Soft);
+                    next.Icon("forward", 14, TextColour.Soft);
                     next.PartLevel(out nextLevel);
                 }).As(out mNext);
             }).Tall(30);
@@ -198,20 +198,20 @@ public class UIBuildPartWidget : Component
             department.Line();
             department.Row(rivals =>
             {
-                rivals.Icon("flag", 18, Ink.Faint);
-                rivals.Words(Texts.RivalsLevel).Grow();
+                rivals.Icon("flag", 18, TextColour.Faint);
+                rivals.TextLine(Texts.RivalsLevel).Grow();
                 rivals.PartLevel(out championshipAverageLevel);
             }).Tall(34).As(out mRivals);
             department.Space();
             department.Body(out departmentNote);
             department.Row(locked =>
             {
-                locked.Icon("lock", 18, Ink.Soft);
-                locked.Words(out lockedUntilSeries, "", Ink.Bone);
+                locked.Icon("lock", 18, TextColour.Soft);
+                locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Tall(40).As(out lockedByTierObject);
             department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeSign).Tall(48).As(out upgradeObject);
-            new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).Loose().Right(-8, -8, 20, 20);
+            new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
         page.Lower(people =>
@@ -223,7 +223,7 @@ public class UIBuildPartWidget : Component
             people.Space();
             people.Column(locked =>
             {
-                locked.Body(Texts.NothingWithoutEngineer, Ink.Bad);
+                locked.Body(Texts.NothingWithoutEngineer, TextColour.Bad);
                 locked.Space(10);
             }, 0).As(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
@@ -232,20 +232,20 @@ public class UIBuildPartWidget : Component
         });
 
         page.Main(out fitButton, Texts.ChooseCar);
-        page.Add(out rushButton).FootRight(24, 16, 300, 56);
+        page.Add(out rushButton).BottomRight(24, 16, 300, 56);
         rushButton.TooLateSeconds = 0;
-        page.Add(out buildButton).FootRight(24, 16, 340, 56);
-        page.Ui.IconButton(out choiceButton, "stopwatch", 56).FootRight(380, 16, 56, 56);
-        fitButton.Clicked.Wire(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        choiceButton.Clicked.Wire(ShowChoice);
-        upgradeButton.Clicked.Wire(LevelUp);
+        page.Add(out buildButton).BottomRight(24, 16, 340, 56);
+        page.Ui.IconButton(out choiceButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
+        fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
+        choiceButton.Clicked.AddPermanent(ShowChoice);
+        upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
     public void Setup(PartType type)
     {
         if (!Game.IsActiveAndComplete()) return;
         (mPartType, mBuildingPart, mRedraws) = (type, Parts.GetBuildingPart(type), false);
-        departmentName.Say(Workshop.NameOf(type));
+        departmentName.SetLocalisedText(Workshop.NameOf(type));
 
         var open = Workshop.IsOpen(type);
         var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
@@ -291,7 +291,7 @@ public class UIBuildPartWidget : Component
 
     private void ShowWhereOpens(int series, int place)
     {
-        lockedUntilSeries.Say(Texts.HomeOpensInTier, series + 1);
+        lockedUntilSeries.SetLocalisedText(Texts.HomeOpensInTier, series + 1);
         lockedUntilClassBackground.Show(place);
     }
 
@@ -356,7 +356,7 @@ public class UIBuildPartWidget : Component
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);
-        performanceText.Say(Texts.LevelPerformance, level + 2);
+        performanceText.SetLocalisedText(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
@@ -366,13 +366,13 @@ public class UIBuildPartWidget : Component
 
         var first = mBuildingPart == null && now != null && ComesLater;
         mUpgradeFace.Stress(first);
-        mUpgradeFace.Writes(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
+        mUpgradeFace.AddTinted(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);
         if (next == null)
         {
-            departmentNote.Say(Texts.HighestLevel);
+            departmentNote.SetLocalisedText(Texts.HighestLevel);
             return;
         }
         canAffordUpgradeObjects.Waiting = open && UpgradePartDepartmentDialogBox.CanPay(mPartType);
@@ -471,10 +471,10 @@ public class UIPartOnCar : UIElement
             row.Name(out carName);
             row.PartLevel(out level);
             row.Space();
-            row.Icon("speed", 18, Ink.Faint);
-            row.Text(out performance, "", Cut.NameM).Wide(44);
-            row.Icon("spanner", 18, Ink.Faint);
-            row.Text(out reliability, "", Cut.NameM).Wide(48);
+            row.Icon("speed", 18, TextColour.Faint);
+            row.Text(out performance, "", TextStyles.NameM).Wide(44);
+            row.Icon("spanner", 18, TextColour.Faint);
+            row.Text(out reliability, "", TextStyles.NameM).Wide(48);
             row.Add(out change).Size(52, 22);
         }, 8).Fill();
     }
@@ -482,7 +482,7 @@ public class UIPartOnCar : UIElement
     /// <param name="asNew">The stats of a new part of the same level.</param>
     public void Setup(int car, Part? fitted, PartBalanceData? asNew, Part next)
     {
-        carName.Say(car == 0 ? Texts.Car1 : Texts.Car2);
+        carName.SetLocalisedText(car == 0 ? Texts.Car1 : Texts.Car2);
         if (fitted == null) return;
         level.Setup(fitted.level);
         performance.Text = $"{fitted.performance}";

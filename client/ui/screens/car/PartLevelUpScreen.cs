@@ -17,25 +17,25 @@ public class PartLevelUpScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out mLight).Fill();
         (mLight.Middle, mLight.Radius) = (new(0, 290), 170);
-        page.Ui.Add(out newPart).Along(380, 84, 320, 320);
+        page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
         (newPart.Yaw, newPart.Swing) = (46, 10);
-        page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 170);
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongBottom(56, 170);
         page.Ui.Row(levels =>
         {
             levels.PartLevel(out oldLevel);
-            levels.Icon("forward", 18, Ink.Soft);
+            levels.Icon("forward", 18, TextColour.Soft);
             levels.PartLevel(out newLevel);
-        }, 12, Align.Centre).AlongFoot(26, 132);
+        }, 12, Align.Centre).AlongBottom(26, 132);
         page.Ui.Row(gain =>
         {
-            gain.Icon("speed", 26, Ink.Soft);
+            gain.Icon("speed", 26, TextColour.Soft);
             gain.Title(out performance);
             gain.Heading(out performanceBoost);
             gain.Space(20);
-            gain.Icon("spanner", 26, Ink.Soft);
+            gain.Icon("spanner", 26, TextColour.Soft);
             gain.Title(out reliability);
             gain.Heading(out reliabilityBoost);
-        }, 8, Align.Centre).AlongFoot(44, 80);
+        }, 8, Align.Centre).AlongBottom(44, 80);
         page.Main(out button, Texts.Continue);
     });
 
@@ -65,7 +65,7 @@ public class PartLevelUpScreen : UIScreen
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(level));
         newPart.ShowOwn(Workshop.PictureOf(mPartType), level);
-        partName.Say(Workshop.NameOf(mPartType));
+        partName.SetLocalisedText(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // With all that the factory adds, as the department shows and builds it.

@@ -17,16 +17,16 @@ public class PartRevealScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out _light).Fill();
         (_light.Middle, _light.Radius) = (new(0, 290), 190);
-        page.Ui.Add(out part).Along(400, 74, 300, 300);
+        page.Ui.Add(out part).AlongTop(400, 74, 300, 300);
         (part.Yaw, part.Turns) = (46, true);
-        page.Ui.Row(level => level.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 214);
-        page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 154);
+        page.Ui.Row(level => level.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 214);
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongBottom(56, 154);
         page.Ui.Row(gains =>
         {
             gains.Add(out performanceComparison).Size(240, 48);
             gains.Add(out reliabilityComparison).Size(240, 48);
             reliabilityComparison.usePercentage = true;
-        }, 16, Align.Centre).AlongFoot(48, 92);
+        }, 16, Align.Centre).AlongBottom(48, 92);
         page.Main(out continueButton, Texts.ChooseCar);
     });
 
@@ -55,7 +55,7 @@ public class PartRevealScreen : UIScreen
         if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
         _light.Colours = Theme.Quality(UIPartLevelColour.QualityOf(made.level));
         part.ShowOwn(Workshop.PictureOf(_type), made.level);
-        partName.Say(Workshop.NameOf(_type));
+        partName.SetLocalisedText(Workshop.NameOf(_type));
         partLevel.Setup(made.level);
         var weaker = Workshop.WeakerCar(_type);
         var before = CarFigures.Of(weaker);
@@ -77,11 +77,11 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Row(row =>
         {
-            row.Icon(out _sign, "speed", 20, Ink.Soft);
-            row.Words(out _name).Grow().Shrinks(13);
+            row.Icon(out _sign, "speed", 20, TextColour.Soft);
+            row.TextLine(out _name).Grow().ShrinkToFit(13);
             row.Heading(out comparisonString);
         }, 10).Fill(16, 0, 16);
     }
@@ -89,7 +89,7 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
     public void Setup(string sign, string name, int delta)
     {
         _sign.Name = sign;
-        _name.Say(name);
+        _name.SetLocalisedText(name);
         comparisonString.Text = $"{delta:+0;-0;0}{(usePercentage ? "%" : "")}";
         comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;
     }

@@ -10,11 +10,11 @@ public class PartUnlockedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Add(out partSprite).Along(280, 24, 16, 16);
+        dialog.Panel.Add(out partSprite).AlongTop(280, 24, 16, 16);
         (partSprite.Yaw, partSprite.Turns) = (40, true);
         dialog.Content.Space(290);
         dialog.Title(out partName, "", centred: true);
-        dialog.Content.Text(out _, Texts.NewDepartment, Cut.Text, Ink.Soft, Align.Centre);
+        dialog.Content.Text(out _, Texts.NewDepartment, TextStyles.Text, TextColour.Soft, Align.Centre);
         dialog.Buttons(buttons =>
         {
             departmentButton = buttons.Second(Texts.Department).Button();
@@ -25,7 +25,7 @@ public class PartUnlockedDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        departmentButton.Clicked.Wire(() =>
+        departmentButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
@@ -38,7 +38,7 @@ public class PartUnlockedDialogBox : UIDialogBox
     {
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
-        partName.Say(Workshop.NameOf(_type));
+        partName.SetLocalisedText(Workshop.NameOf(_type));
         partSprite.ShowOwn(Workshop.PictureOf(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();

@@ -17,8 +17,8 @@ public class PartsDecayScreen : FixPartsScreen
         ui.Column(intro =>
         {
             intro.Space();
-            intro.Icon("spanner", 56, Ink.Amber);
-            intro.Text(out _, Texts.WornParts, Cut.Board, align: Align.Centre).Tall(84);
+            intro.Icon("spanner", 56, TextColour.Amber);
+            intro.Text(out _, Texts.WornParts, TextStyles.Board, align: Align.Centre).Tall(84);
             intro.Space();
         }, 12, Align.Centre).Fill(0, 0, 0, 128).As(out _intro);
     }

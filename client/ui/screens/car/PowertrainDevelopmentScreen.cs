@@ -22,7 +22,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         page.Ui.Add(out customEngine).AlongLeft(440, 0, 76);
         page.Ui.Add(out tree);
         (tree.NodeSize, tree.LeastPitch) = (66, 80);
-        page.Ui.Add(out upgradeDialog).FootRight(Margin, Margin, 800, PanelHeight);
+        page.Ui.Add(out upgradeDialog).BottomRight(Margin, Margin, 800, PanelHeight);
         page.Ui.Add(out customEngineIntroductionTutorial).Fill().Hidden();
     });
 
@@ -80,7 +80,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     private static string DayOf(int column)
     {
         var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
-        return day == 0 && column > 0 ? "" : Localisation.With(Texts.DayNumber, day + 1);
+        return day == 0 && column > 0 ? "" : Localisation.Format(Texts.DayNumber, day + 1);
     }
 
     private void OnNodeSelected(int id)
@@ -121,7 +121,7 @@ public static class CustomEngineBonuses
         if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.SignOf((EngineMode)mode), Texts.EngineModeBonus);
         if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
         var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } sturdy ? (Texts.ReliabilityBonus, sturdy, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
-        return (Localisation.With(text, gain), icon, Texts.EngineStatBonus);
+        return (Localisation.Format(text, gain), icon, Texts.EngineStatBonus);
     }
 
     public static string AboutOf(CustomEngineBonus bonus) => Localisation.Localise(
@@ -150,41 +150,41 @@ public sealed class UICustomEngine : UIElement
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         ui.Row(row =>
         {
-            row.Words(out engineMark, "", Ink.Bone).Grow();
+            row.TextLine(out engineMark, "", TextColour.Bone).Grow();
             row.Add(out research).Size(96, 20);
             row.Row(week =>
             {
-                week.Small(Texts.EngineWeekLeft, Ink.Bone);
+                week.Small(Texts.EngineWeekLeft, TextColour.Bone);
                 week.Icon("clock", 14);
-                week.Text(out countdownText, "", Cut.NameS).With(out _weekLeft);
+                week.Text(out countdownText, "", TextStyles.NameS).With(out _weekLeft);
             }, 6, Align.End).As(out countdownObject);
-        }).Foot(24, 184, 400, 23);
-        ui.Text(out engineName, "", Cut.Title with { Size = 60, LineHeight = 60 }).Foot(24, 124, 400, 60).Shrinks(36);
+        }).BottomLeft(24, 184, 400, 23);
+        ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60).ShrinkToFit(36);
         engineName.Plain = true;
-        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).Foot(24, 84, 400, 32);
+        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).BottomLeft(24, 84, 400, 32);
         ui.Row(row =>
         {
             row.Button(out editNameButton, Texts.Name, "edit").Tall(44);
             row.Button(out editColourButton, Texts.EngineColours, "paint").Tall(44);
             row.Button(out modesButton, Texts.EngineModes, "engine").Tall(44);
-        }, 8).Foot(24, 24, 416, 44);
+        }, 8).BottomLeft(24, 24, 416, 44);
         ui.Box(fresh =>
         {
-            fresh.Body(out newCycleText, Texts.NewEngineWeek, Ink.Bone).Fill(14, 6, 160, 4);
-            (newCycleText.Style, newCycleText.Vertical) = (Cut.Small, Align.Centre);
+            fresh.Body(out newCycleText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
+            (newCycleText.Style, newCycleText.Vertical) = (TextStyles.Small, Align.Centre);
             fresh.Main(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
         }).At(16, 16, 424, 68).On(Surface.Panel).As(out newCycleObject);
     }
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.Wire(UICustomEngineTools.EditName);
-        editColourButton.Clicked.Wire(UICustomEngineTools.EditColours);
-        modesButton.Clicked.Wire(() =>
+        editNameButton.Clicked.AddPermanent(UICustomEngineTools.EditName);
+        editColourButton.Clicked.AddPermanent(UICustomEngineTools.EditColours);
+        modesButton.Clicked.AddPermanent(() =>
         {
             if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
         });
-        newCycleButton.Clicked.Wire(() => Game.instance.customEngineManager.MarkAsSeen());
+        newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
     /// <summary>In tall windows the engine is lower on the page, so its light follows it.</summary>
@@ -196,7 +196,7 @@ public sealed class UICustomEngine : UIElement
         stage.Show(Machine.Engine, look.First, look.Second, look.Look);
         _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Ink0, .25f), Theme.Mix(look.First, Theme.Ink0, .7f), look.First);
         engineName.Text = engine.Name;
-        engineMark.Say(Texts.EngineMark, engine.Mark);
+        engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}", $"{engine.Data.Rel}/{engines.GetMaxReliability()}%", $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%");
         research.Setup(engine);
@@ -230,14 +230,14 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
         _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_colour, SKColors.White, .08f), Theme.Mix(_colour, Theme.Ink0, .22f)), Theme.PanelCorner);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(what =>
         {
-            what.Words(out type);
-            what.Title(out topTitle).Shrinks(26);
+            what.TextLine(out type);
+            what.Title(out topTitle).ShrinkToFit(26);
             what.Body(out description);
         }, 2).Fill(160, 22, 304, 0);
         ui.Column(takes =>
@@ -251,20 +251,20 @@ public sealed class UICustomEngineUpgrade : UIElement
             work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
             work.Row(held =>
             {
-                held.Icon("instant", 18, Ink.Faint);
-                held.Words(Texts.InstantResearch).Grow().Shrinks(13);
+                held.Icon("instant", 18, TextColour.Faint);
+                held.TextLine(Texts.InstantResearch).Grow().ShrinkToFit(13);
                 held.Value(out instantResearchTokens);
             }).Tall(34);
         }, 0).Right(56, 24, 240, 112).As(out inProgressObject);
-        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 82, 740, 24).Shrinks(13);
-        ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
-        ui.Add(out rushButton).FootRight(24, 20, 340, 56);
+        ui.TextLine(out lockedReason, "", TextColour.Bone).BottomLeft(24, 82, 740, 24).ShrinkToFit(13);
+        ui.Add(out purchaseButton).AlongBottom(56, 20, 24, 24);
+        ui.Add(out rushButton).BottomRight(24, 20, 340, 56);
         rushButton.showFinanceDialogBox = false;
-        ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").FootRight(24, 20, 260, 48);
+        ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").BottomRight(24, 20, 260, 48);
         ui.IconButton(out closeButton, "close", 40, ButtonKind.Bare).Right(6, 6, 40, 40);
     }
 
-    protected override void OnCreate() => contractLockedObject.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+    protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
     public bool isRushing => CustomEngineManager.RushLeft > 0;
@@ -291,13 +291,13 @@ public sealed class UICustomEngineUpgrade : UIElement
         (icon.Name, icon.Color) = (sign, Theme.TextOn(_colour));
         _tile.Repaint();
         (topTitle.Text, description.Text) = (name, CustomEngineBonuses.AboutOf(bonus));
-        type.Say(kind);
+        type.SetLocalisedText(kind);
         var people = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
         // What a step costs is worth knowing before it can be begun.
-        purchaseButton.Setup(new() { title = Texts.StartResearch, what = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
+        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokens;
@@ -319,8 +319,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         purchaseButton.SetActive(waits && hired);
         lockedReason.SetActive(!runs && !(canBegin && hired && _endsInTime));
         contractLockedObject.SetActive(waits && !hired);
-        contractLockedObject.Node.FirstBelow<Label>()!.Say(Texts.LeadEngineer, TeamEngineer.Lead);
-        lockedReason.Say(state switch
+        contractLockedObject.Node.FirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.Lead);
+        lockedReason.SetLocalisedText(state switch
         {
             Project.State.Complete => Texts.ProjectDone,
             Project.State.Locked => Texts.Locked,

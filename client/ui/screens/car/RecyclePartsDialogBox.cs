@@ -15,7 +15,7 @@ public class RecyclePartsDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Add(out picture).Along(210, 12, 24, 24);
+        dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
         (picture.Still, picture.Yaw) = (true, 34);
         dialog.Content.Space(182);
         dialog.Title(out titleText, "", centred: true);
@@ -23,13 +23,13 @@ public class RecyclePartsDialogBox : UIDialogBox
         {
             gain.Row(figures =>
             {
-                figures.Icon("speed", 26, Ink.Soft);
+                figures.Icon("speed", 26, TextColour.Soft);
                 figures.Title(out performance);
                 figures.Space(16);
-                figures.Icon("spanner", 26, Ink.Soft);
+                figures.Icon("spanner", 26, TextColour.Soft);
                 figures.Title(out reliability);
             }, 8, Align.Centre).Tall(36);
-            gain.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Tall(24).Shrinks(14);
+            gain.Text(out passed, "", TextStyles.NameM, TextColour.Good, Align.Centre).Tall(24).ShrinkToFit(14);
         }, 4).Fit().As(out gainObject);
         dialog.Content.Line();
         dialog.Content.Column(back =>
@@ -60,15 +60,15 @@ public class RecyclePartsDialogBox : UIDialogBox
         gainObject.SetActive(gain != null);
         if (gain is { } better)
         {
-            titleText.Say(Texts.PartFittedNews, better.Car + 1);
+            titleText.SetLocalisedText(Texts.PartFittedNews, better.Car + 1);
             Write(performance, better.Performance, "");
             Write(reliability, better.Reliability, "%");
             passed.Text = better.Passed;
             AudioManager.instance.rewardingJingle.Play();
         }
-        else titleText.Say(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
-        headerText.Say(fitted_part ? Texts.RecycledOldPart : Texts.RecycledNewPart);
-        descriptionText.Say(fitted_part ? Texts.RecycledOldPartInfo : Texts.RecycledNewPartInfo);
+        else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
+        headerText.SetLocalisedText(fitted_part ? Texts.RecycledOldPart : Texts.RecycledNewPart);
+        descriptionText.SetLocalisedText(fitted_part ? Texts.RecycledOldPartInfo : Texts.RecycledNewPartInfo);
         devItemWidget.SetupUsingValue(recycled_item.DevItem, recycled_item.Amount);
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();

@@ -85,8 +85,8 @@ public sealed class UICarosselEngineEntry : UIElement
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
             (picture.Still, picture.Yaw) = (true, 38);
-            card.Name(out engineName).AlongFoot(22, 8, 14, 34).Shrinks(13);
-            card.Icon(out state, "lock", 16, Ink.Soft).FootRight(12, 11, 16, 16);
+            card.Name(out engineName).AlongBottom(22, 8, 14, 34).ShrinkToFit(13);
+            card.Icon(out state, "lock", 16, TextColour.Soft).BottomRight(12, 11, 16, 16);
         }).Fill();
         engineName.Plain = true;
     }
@@ -111,7 +111,7 @@ public sealed class UIEngineMapIndicator : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Flag(out flag, 26);
-        row.Words(out locationText, "", Ink.Bone).Grow();
+        row.TextLine(out locationText, "", TextColour.Bone).Grow();
     }, 10).Fill();
 
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned)
@@ -119,8 +119,8 @@ public sealed class UIEngineMapIndicator : UIElement
         flag.SetActive(!engine.IsCustom);
         flag.SetNationality((Nationality.Country)engine.NC);
         var runs = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
-        if (owned == null) locationText.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
-        else if (runs.Length == 1) locationText.Say(Texts.EngineInCar, runs[0] + 1);
+        if (owned == null) locationText.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
+        else if (runs.Length == 1) locationText.SetLocalisedText(Texts.EngineInCar, runs[0] + 1);
         else locationText.Text = runs.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
     }
 }

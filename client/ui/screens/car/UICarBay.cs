@@ -15,9 +15,9 @@ public sealed class UICarBay : UIElement
         ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCorner);
         ui.Box(who =>
         {
-            who.Text(out carNumber, "", Cut.Title with { Size = 34, Lean = Theme.Lean }).At(20, 10, 40, 40);
+            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Lean = Theme.Lean }).At(20, 10, 40, 40);
             who.Name(out driverName).At(50, 19, 220, 22);
-        }).Along(52);
+        }).AlongTop(52);
         ui.Put("Head", out head).Right(0, 0, 76, 66);
         driverName.Plain = true;
     }
@@ -54,9 +54,9 @@ public sealed class UICarBay : UIElement
 }
 
 /// <summary>The background of a car: evening light behind it, and its own colour on the floor.</summary>
-public sealed class CarBayLook : StillPicture
+public sealed class CarBayLook : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -71,6 +71,6 @@ public sealed class CarBayLook : StillPicture
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
         canvas.Fill(floor, Shapes.Down(floor, Theme.Ink2.Alpha(0), Theme.Ink2));
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        SurfaceGraphic.LastLight(canvas, box);
     }
 }

@@ -17,7 +17,7 @@ public sealed class UICustomEngineSlots : UIElement
         {
             panel.Row(cars => modes = cars.Many<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
             foreach (var car in modes) new Placed(car.Node).Grow();
-            panel.Words(Texts.ResearchFindsModes).As(out _noOthers);
+            panel.TextLine(Texts.ResearchFindsModes).As(out _noOthers);
         }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modes);
     }
 
@@ -58,7 +58,7 @@ public sealed class UICustomEngineSlot : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Column(column =>
         {
             column.Row(row =>
@@ -66,9 +66,9 @@ public sealed class UICustomEngineSlot : UIElement
                 row.Icon(out icon, "", 26);
                 row.Column(words =>
                 {
-                    words.Name(out title).Shrinks(14);
+                    words.Name(out title).ShrinkToFit(14);
                     words.Body(out description);
-                    (description.Style, description.MaxLines) = (Cut.Small, 3);
+                    (description.Style, description.MaxLines) = (TextStyles.Small, 3);
                 }, 0).Fit().Grow();
             }, 12).Tall(76);
             column.Row(buttons =>
@@ -81,18 +81,18 @@ public sealed class UICustomEngineSlot : UIElement
 
     protected override void OnCreate()
     {
-        swapButton.Clicked.Wire(() => _swap?.Invoke());
-        removeButton.Clicked.Wire(() => _remove?.Invoke());
+        swapButton.Clicked.AddPermanent(() => _swap?.Invoke());
+        removeButton.Clicked.AddPermanent(() => _remove?.Invoke());
     }
 
     public void Setup(string sign, string name, string about, SkiaSharp.SKColor colour, string does, Action? swap, Action? remove)
     {
         (icon.Name, icon.Color, _swap, _remove) = (sign, colour, swap, remove);
-        title.Say(name);
-        if (about.Length > 0) description.Say(about);
+        title.SetLocalisedText(name);
+        if (about.Length > 0) description.SetLocalisedText(about);
         else description.Text = "";
         swapButton.Interactable = swap != null;
-        swapButton.Label.Say(does);
+        swapButton.Label.SetLocalisedText(does);
         removeButton.SetActive(remove != null);
     }
 }
@@ -124,7 +124,7 @@ public sealed class UICustomEngineCarModes : UIElement
             list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, face => face.Row(row =>
             {
                 row.Icon(out _icons[slot], "engine", 22);
-                row.Name(out _names[slot]).Grow().Shrinks(13);
+                row.Name(out _names[slot]).Grow().ShrinkToFit(13);
             }, 10).Fill(14, 0, 10)).Tall(44);
             engineModeSlots[i].Group = group;
             engineModeSlots[i].Changed.Add(on =>
@@ -143,7 +143,7 @@ public sealed class UICustomEngineCarModes : UIElement
     public void Setup(int car)
     {
         _car = car;
-        carName.Say(Texts.ModeOfCar, car + 1);
+        carName.SetLocalisedText(Texts.ModeOfCar, car + 1);
         SetSelectedSlot(_slot);
     }
 
@@ -155,7 +155,7 @@ public sealed class UICustomEngineCarModes : UIElement
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
             (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.SignOf(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
-            engineModeSlots[slot].Node.Get<ChoiceFace>()!.Writes(_names[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
+            engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTinted(_names[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
             engineModeSlots[slot].SetQuietly(slot == selected);
         }
         selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_car, selected).Any(),
@@ -173,29 +173,29 @@ public sealed class UICustomEngineMode : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Icon(out icon, "", 28).At(14, 14, 28, 28);
-        ui.Heading(out title).Along(26, 15, 50, 12).Shrinks(14);
-        ui.Small(out description).Along(54, 50, 14, 14).Shrinks(11);
+        ui.Heading(out title).AlongTop(26, 15, 50, 12).ShrinkToFit(14);
+        ui.Small(out description).AlongTop(54, 50, 14, 14).ShrinkToFit(11);
         (description.Wrap, description.MaxLines, description.Vertical) = (true, 3, Align.Start);
         ui.Column(facts =>
         {
             facts.Fact(out powerText, Texts.ModePower).Grow();
             facts.Fact(out fuelBurnRateText, Texts.Fuel).Grow();
             facts.Fact(out carWearText, Texts.ModeWear).Grow();
-        }, 0).AlongFoot(96, 68, 14, 14);
-        ui.Button(out swapButton, Texts.Swap, "swap").AlongFoot(44, 12, 12, 12);
+        }, 0).AlongBottom(96, 68, 14, 14);
+        ui.Button(out swapButton, Texts.Swap, "swap").AlongBottom(44, 12, 12, 12);
     }
 
-    protected override void OnCreate() => swapButton.Clicked.Wire(() => _swap());
+    protected override void OnCreate() => swapButton.Clicked.AddPermanent(() => _swap());
 
     public void Setup(EngineMode mode, bool canSwap, Action swap)
     {
         _swap = swap;
         UIEngineModeIcon.SetupIconLarge(icon, mode);
-        title.Say(SimLocalisation.GetEningeModeID(mode));
+        title.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;
-        description.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
+        description.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
         UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
         swapButton.Interactable = canSwap;
     }

@@ -25,8 +25,8 @@ public sealed class UICustomEngineTools : UIElement
         ui.Add(out research).At(2 * Button + 18, 0, 120, 19);
         ui.Row(week =>
         {
-            week.Icon("clock", 16, Ink.Soft);
-            week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11).With(out _weekLeft);
+            week.Icon("clock", 16, TextColour.Soft);
+            week.Text(out countdownText, "", TextStyles.NameS).Grow().ShrinkToFit(11).With(out _weekLeft);
         }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
@@ -37,7 +37,7 @@ public sealed class UICustomEngineTools : UIElement
         _isSpread = true;
         new Placed(research.Node).At(18, 69, 76, 19);
         new Placed(_week).At(98, 69, 80, 19);
-        new Placed(newCycleButton.Node).FootRight(0, 6, Width, Height);
+        new Placed(newCycleButton.Node).BottomRight(0, 6, Width, Height);
     }
 
     /// <summary>Whether a new week's engine can be started.</summary>
@@ -48,9 +48,9 @@ public sealed class UICustomEngineTools : UIElement
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.Wire(EditName);
-        editColourButton.Clicked.Wire(EditColours);
-        newCycleButton.Clicked.Wire(() => Engines.MarkAsSeen());
+        editNameButton.Clicked.AddPermanent(EditName);
+        editColourButton.Clicked.AddPermanent(EditColours);
+        newCycleButton.Clicked.AddPermanent(() => Engines.MarkAsSeen());
     }
 
     public static void EditName() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
@@ -68,7 +68,7 @@ public sealed class UICustomEngineTools : UIElement
         research.Setup(engine);
         // The card shows no drivers until the new engine is started, so there is room for the buttons at the top.
         if (_isSpread && isNew) new Placed(_buttons).Right(10, 10, 2 * Button + 6, Button);
-        else if (_isSpread) new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
+        else if (_isSpread) new Placed(_buttons).BottomRight(0, 8, 2 * Button + 6, Button);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
@@ -83,7 +83,7 @@ public sealed class UICustomEngineResearch : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Icon(out sign, "research", 16);
-        row.Text(out buildingTime, "", Cut.NameS).Grow().Shrinks(11).With(out _left);
+        row.Text(out buildingTime, "", TextStyles.NameS).Grow().ShrinkToFit(11).With(out _left);
     }, 6).Fill();
 
     public void Setup(CustomEngine engine)
@@ -92,6 +92,6 @@ public sealed class UICustomEngineResearch : UIElement
         (sign.Name, sign.Color) = engine.Data.Building != null ? ("research", Theme.Good) : more ? ("research", Theme.Amber) : ("check", Theme.Good);
         _left.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } work) _left.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.Say(more ? Texts.ResearchPage : Texts.ProjectDone);
+        else buildingTime.SetLocalisedText(more ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }

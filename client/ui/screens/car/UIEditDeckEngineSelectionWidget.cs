@@ -20,15 +20,15 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         ui.IconButton(out leftArrow, "back", 40, ButtonKind.Bare).At(8, 56, 40, 40);
         ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Bare).Right(8, 56, 40, 40);
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
-        ui.Heading(out engineName).Foot(20, 38, 280, 26).Shrinks(16);
+        ui.Heading(out engineName).BottomLeft(20, 38, 280, 26).ShrinkToFit(16);
         engineName.Plain = true;
-        ui.Row(row => row.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 10, 372, 24).As(out figures);
+        ui.Row(row => row.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).As(out figures);
     }
 
     protected override void OnCreate()
     {
-        leftArrow.Clicked.Wire(() => Step(-1));
-        rightArrow.Clicked.Wire(() => Step(1));
+        leftArrow.Clicked.AddPermanent(() => Step(-1));
+        rightArrow.Clicked.AddPermanent(() => Step(1));
     }
 
     public void Setup(EngineInventoryItem inDefaultEngine, int inCarIndex)
@@ -59,7 +59,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         var look = EngineLooks.Of(shown);
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         var fitted = Game.instance.player.team.GetCar(mCarIndex).engine == shown;
-        engineTitle.Say(fitted ? Texts.EngineFitted : Texts.OrdersEngine);
+        engineTitle.SetLocalisedText(fitted ? Texts.EngineFitted : Texts.OrdersEngine);
         engineTitle.Color = fitted ? Theme.Good : Theme.Bone2;
         engineName.Text = EngineLooks.NameOf(shown);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shown.performance}", $"{shown.reliability}%", $"{shown.fuelEfficiency}%");

@@ -25,15 +25,15 @@ public sealed class UIEngineSelectionWidget : UIElement
         {
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
-        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).FootRight(4, 282, 40, 40);
+        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).BottomRight(4, 282, 40, 40);
         ui.Add(out customTools).Fill().Hidden();
         customTools.Spread();
-        ui.Button(out upgradeButton, " ").AlongFoot(56);
+        ui.Button(out upgradeButton, " ").AlongBottom(56);
         ui.Row(locked =>
         {
-            locked.Icon("lock", 18, Ink.Soft);
-            locked.Words(out lockedSeriesNumber, "", Ink.Bone);
-        }, 10, Align.Centre).AlongFoot(56).As(out lockedObjects);
+            locked.Icon("lock", 18, TextColour.Soft);
+            locked.TextLine(out lockedSeriesNumber, "", TextColour.Bone);
+        }, 10, Align.Centre).AlongBottom(56).As(out lockedObjects);
     }
 
     /// <summary>Makes the card as tall as its row, within limits.</summary>
@@ -50,8 +50,8 @@ public sealed class UIEngineSelectionWidget : UIElement
 
     protected override void OnCreate()
     {
-        upgradeButton.Clicked.Wire(() => _press());
-        infoButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
+        upgradeButton.Clicked.AddPermanent(() => _press());
+        infoButton.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
     /// <param name="does">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
@@ -62,7 +62,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         Show(engine.data, engine);
         upgradeButton.SetActive(true);
         upgradeButton.Interactable = !chosen;
-        upgradeButton.Label.Say(does);
+        upgradeButton.Label.SetLocalisedText(does);
         lockedObjects.SetActive(false);
         var team = Game.instance.player.team;
         for (var car = 0; car < _drivers.Length; car++)
@@ -84,9 +84,9 @@ public sealed class UIEngineSelectionWidget : UIElement
         var isOpen = InventoryManager.IsUnlocked(engine);
         upgradeButton.SetActive(isOpen);
         upgradeButton.Interactable = true;
-        upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.With(Texts.Tier, engine.UnlockSeries + 1));
+        upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.Format(Texts.Tier, engine.UnlockSeries + 1));
         lockedObjects.SetActive(!isOpen);
-        lockedSeriesNumber.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
+        lockedSeriesNumber.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
         foreach (var face in _drivers) face.SetActive(false);
     }
 

@@ -60,7 +60,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         Say(shownValue, mMaxStatLerp.value);
     }
 
-    private void Say(float now, float most) => Text = $"{(int)now}{mUnit} {Localisation.With(Texts.OfMaximum, (int)most)}{mUnit}";
+    private void Say(float now, float most) => Text = $"{(int)now}{mUnit} {Localisation.Format(Texts.OfMaximum, (int)most)}{mUnit}";
 
     protected override void OnFrame()
     {

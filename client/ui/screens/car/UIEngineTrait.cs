@@ -25,7 +25,7 @@ public class UIEngineTrait : UIElement
                 words.Name(out traitName);
                 words.Small(out traitDescription);
             }, -2).Grow();
-            row.Icon(out developed, "check", 24, Ink.Good);
+            row.Icon(out developed, "check", 24, TextColour.Good);
         }, 12).Tall(48);
         new Ui(traitDescription.Node).Put("Strike", out _strike).Fill();
         _strike.CatchesTouches = false;
@@ -45,7 +45,7 @@ public class UIEngineTrait : UIElement
     {
         var state = StateOf(trait, engine.IsTraitUpgraded(trait));
         var done = state is LockedState.Fitted or LockedState.Fixed;
-        traitName.Say(trait.name);
+        traitName.SetLocalisedText(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
         (traitIcon.Name, traitIcon.Color) = (trait.iconName, ColourOf(state));
@@ -54,11 +54,11 @@ public class UIEngineTrait : UIElement
         (developed.Name, developed.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, what = trait.name, developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
         }, true);
-        upgradeButton.title.Say(state == LockedState.Locked ? Texts.Unlock : Texts.Repair);
+        upgradeButton.title.SetLocalisedText(state == LockedState.Locked ? Texts.Unlock : Texts.Repair);
     }
 }

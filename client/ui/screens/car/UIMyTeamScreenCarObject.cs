@@ -18,23 +18,23 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         ui.Row(ways =>
         {
             ways.Button(out repairButton, Texts.Repair, "spanner").AtLeast(112);
-            ways.Press(out garage, press => UIHomeScreenInventoryButton.Face(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
+            ways.ClickableBox(out garage, press => UIHomeScreenInventoryButton.Face(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
             ways.Add(out engines).Size(172, 48);
             ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
             ways.Main(out partsButton, Texts.PartsOfCar).AtLeast(220);
-        }, 16, Align.End, name: "Ways").FootRight(24, 16, 1000, 56);
+        }, 16, Align.End, name: "Ways").BottomRight(24, 16, 1000, 56);
         engineButton = engines.button;
-        new Ui(engines.Node).Icon("lock", 16, Ink.Soft).Right(10, 8, 16, 16).As(out engineDevLocked);
-        new Ui(partsButton.Node).Badge(out upgradeAvailable).Loose().Right(-8, -8, 20, 20);
+        new Ui(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).As(out engineDevLocked);
+        new Ui(partsButton.Node).Badge(out upgradeAvailable).IgnoreLayout().Right(-8, -8, 20, 20);
     }
 
     protected override void OnCreate()
     {
-        repairButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.FixPartsScreen));
-        garage.Clicked.Wire(() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend));
-        engineButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
-        compareButton.Clicked.Wire(() => ComparisonScreen.Open());
-        partsButton.Clicked.Wire(() =>
+        repairButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.FixPartsScreen));
+        garage.Clicked.AddPermanent(() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend));
+        engineButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
+        compareButton.Clicked.AddPermanent(() => ComparisonScreen.Open());
+        partsButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = Workshop.Finished;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
@@ -46,13 +46,13 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Label.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.SetLocalisedText(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
         engineButton.Interactable = Workshop.DevelopsEngines;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.Say(Texts.HomeOpensInTier, Workshop.EnginesOpenAt + 1);
+        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EnginesOpenAt + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.Shows);
-        carsUnlocked.Say(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
+        carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
 }
 
@@ -70,14 +70,14 @@ public sealed class UICarOverview : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 792);
-        ui.Words(out currentCar).Foot(20, 10, 200, 23);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.ClickableBox(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 792);
+        ui.TextLine(out currentCar).BottomLeft(20, 10, 200, 23);
         ui.Add(out placeInField).Right(880, 16, 84, 34);
         ui.Add(out carStats).AlongRight(240, 532, 8, 12);
         ui.Row(row =>
         {
-            row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
+            row.ClickableBox(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
             parts = row.Many<UICarComponent>((int)PartType.Count);
             foreach (var part in parts) new Placed(part.Node).Grow();
         }, 0, stretch: true).AlongRight(516, 4, 8, 8);
@@ -85,8 +85,8 @@ public sealed class UICarOverview : UIElement
 
     protected override void OnCreate()
     {
-        editCar.Clicked.Wire(() => CarDetailsScreen.OpenWithCarIndex(_car));
-        engineModes.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_car));
+        editCar.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_car));
+        engineModes.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_car));
     }
 
     public void Setup(int car)
@@ -94,12 +94,12 @@ public sealed class UICarOverview : UIElement
         _car = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
         bay.Setup(car, SideCamera.Angles.RightSide);
-        currentCar.Say(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
+        currentCar.SetLocalisedText(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
         placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: false);
-        placeInField.sliderText.Text += $" {Localisation.With(Texts.OfMaximum, teams)}";
+        placeInField.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = Workshop.DevelopsEngines;
         if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);
@@ -119,24 +119,24 @@ public sealed class UICarComponent : UIElement
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
         (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out title, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 86);
+        ui.Text(out title, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 86);
         ui.Row(figures =>
         {
-            figures.Icon("speed", 14, Ink.Faint);
+            figures.Icon("speed", 14, TextColour.Faint);
             figures.Name(out performance);
             figures.Space(2);
-            figures.Icon("spanner", 14, Ink.Faint);
+            figures.Icon("spanner", 14, TextColour.Faint);
             figures.Name(out reliability);
-        }, 3, Align.Centre).AlongFoot(24, 58);
-        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 34, 5, 5).Shrinks(10);
+        }, 3, Align.Centre).AlongBottom(24, 58);
+        ui.Text(out field, "", TextStyles.NameS, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
     }
 
     public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
     {
         picture.Show(kind, first, second, look);
-        title.Say(name);
+        title.SetLocalisedText(name);
         (performance.Text, reliability.Text) = (speed, sturdy);
         field.SetActive(ahead < 0);
-        field.Say(Texts.BelowField, -ahead);
+        field.SetLocalisedText(Texts.BelowField, -ahead);
     }
 }

@@ -26,7 +26,7 @@ public sealed class UIPartToggleInfo : UIElement
         SetActive(sign.Length > 0);
         marker.Name = sign;
         timeRemaining.SetActive(sign == "clock");
-        Node.GetAbove<ChoiceFace>()?.Writes(marker, colour, Ui.OnBone(colour));
+        Node.GetAbove<ChoiceFace>()?.AddTinted(marker, colour, Ui.OnBone(colour));
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } asNew

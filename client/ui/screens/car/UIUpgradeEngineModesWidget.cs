@@ -15,8 +15,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Row(slots => engineModeSlots = slots.Many<UIEngineModeSlotToggle>(Slots), 12, stretch: true).Along(SlotHeight, 16, 16, 16);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Row(slots => engineModeSlots = slots.Many<UIEngineModeSlotToggle>(Slots), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
         var group = ui.Node.Add<ToggleGroup>();
         for (var i = 0; i < Slots; i++)
         {
@@ -98,25 +98,25 @@ public sealed class UIEngineModeSlotToggle : UIElement
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
-        card.Heading(out use).Along(26, 10, 14, 10);
+        card.Heading(out use).AlongTop(26, 10, 14, 10);
         (names, icons) = (new Label[Choices], new Icon[Choices]);
         for (var i = 0; i < Choices; i++)
         {
             card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
-            card.Name(out names[i]).Along(22, 43 + i * 26, 40, 8).Shrinks(12);
+            card.Name(out names[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
         }
     }).Fill();
 
     public void Setup(EngineInventoryItem engine, int slot)
     {
         var modes = engine.allEngineModes[slot].Ids;
-        use.Say(UseOf((EngineMode)modes[0]));
+        use.SetLocalisedText(UseOf((EngineMode)modes[0]));
         for (var i = 0; i < Choices; i++)
         {
             GameUtility.SetActive([icons[i], names[i]], i < modes.Length);
             if (i >= modes.Length) continue;
-            names[i].Say(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
-            toggle.Node.Get<ChoiceFace>()!.Writes(names[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
+            names[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
+            toggle.Node.Get<ChoiceFace>()!.AddTinted(names[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
             icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.SignOf((EngineMode)modes[i]) : "lock";
         }
     }
@@ -143,10 +143,10 @@ public sealed class UIEngineModeSlotEntry : UIElement
     {
         ui.Put("Tile", out _tile).Fill();
         ui.Icon(out engineModeIcon, "engine", 32).At(16, 14, 32, 32);
-        ui.Heading(out modeNameText).Along(26, 17, 58, 152).Shrinks(14);
-        ui.Small(out modeDescriptionText).Along(36, 52, 16, 152).Shrinks(11);
+        ui.Heading(out modeNameText).AlongTop(26, 17, 58, 152).ShrinkToFit(14);
+        ui.Small(out modeDescriptionText).AlongTop(36, 52, 16, 152).ShrinkToFit(11);
         (modeDescriptionText.Wrap, modeDescriptionText.MaxLines, modeDescriptionText.Vertical) = (true, 2, Align.Start);
-        ui.Add(out engineInfo).AlongFoot(44, 14, 16, 16);
+        ui.Add(out engineInfo).AlongBottom(44, 14, 16, 16);
         ui.Row(row =>
         {
             toggleCars = new Toggle[Team.CAR_COUNT];
@@ -159,9 +159,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
                 toggleCars[car].Changed.Add(_ => _choose(at));
             }
         }, 8, Align.End).Right(16, 16, 120, 56);
-        ui.Add(out upgradeButton).AlongFoot(48, 14, 16, 16);
+        ui.Add(out upgradeButton).AlongBottom(48, 14, 16, 16);
         upgradeButton.showDevItemsOutOf = false;
-        ui.Small(out hqLocked, Texts.ModesNeedProject).AlongFoot(36, 14, 16, 16);
+        ui.Small(out hqLocked, Texts.ModesNeedProject).AlongBottom(36, 14, 16, 16);
         (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
     }
 
@@ -176,9 +176,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
         var fitted = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
-        modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
+        modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
-        modeDescriptionText.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
+        modeDescriptionText.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
         engineInfo.Setup(mode);
         engineInfo.SetActive(open);
         // There is something to choose once all modes of a slot are open.
@@ -221,8 +221,8 @@ public sealed class UIEngineModeFacts : UIElement
     {
         row.Box(fact =>
         {
-            fact.Small(name).Along(18).Shrinks(11);
-            fact.Name(out _).AlongFoot(22).Shrinks(11).Named("Value");
+            fact.Small(name).AlongTop(18).ShrinkToFit(11);
+            fact.Name(out _).AlongBottom(22).ShrinkToFit(11).Named("Value");
         }).Shares().Part(out value, "Value");
     }
 
@@ -230,9 +230,9 @@ public sealed class UIEngineModeFacts : UIElement
 
     public static void Tell(EngineMode mode, Label power, Label fuelBurnRate, Label carWear)
     {
-        power.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        fuelBurnRate.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWear.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        power.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRate.SetLocalisedText(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWear.SetLocalisedText(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
     }
 }
 

@@ -30,18 +30,18 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
             level.IconButton(out decreaseLevel, "back");
             level.Column(names =>
             {
-                names.Text(out upgradeText, "", Cut.NameL, align: Align.Centre);
-                names.Text(out maxReachedText, "", Cut.Small, Ink.Soft, Align.Centre).Shrinks(11);
+                names.Text(out upgradeText, "", TextStyles.NameL, align: Align.Centre);
+                names.Text(out maxReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
             }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
         }).Tall(48);
         dialog.Content.Row(gain =>
         {
-            gain.Icon("speed", 22, Ink.Soft);
+            gain.Icon("speed", 22, TextColour.Soft);
             gain.Heading(out performance);
             gain.Heading(out performanceDelta);
             gain.Space(20);
-            gain.Icon("spanner", 22, Ink.Soft);
+            gain.Icon("spanner", 22, TextColour.Soft);
             gain.Heading(out reliability);
             gain.Heading(out reliabilityDelta);
         }, 8, Align.Centre).Tall(34);
@@ -54,8 +54,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        decreaseLevel.Clicked.Wire(() => Fill(mLevelIncrease - 1));
-        increaseLevel.Clicked.Wire(() => Fill(mLevelIncrease + 1));
+        decreaseLevel.Clicked.AddPermanent(() => Fill(mLevelIncrease - 1));
+        increaseLevel.Clicked.AddPermanent(() => Fill(mLevelIncrease + 1));
     }
 
     /// <summary>The level that is this many steps above the current one; null if there is none or it is still locked.</summary>
@@ -78,7 +78,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     public void Show(PartType type, Action<int> upgrade)
     {
         (mType, mUpgrade) = (type, upgrade);
-        title.Say(Workshop.NameOf(type));
+        title.SetLocalisedText(Workshop.NameOf(type));
         purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLesson, 2);
         Fill(1);
         Open();
@@ -91,7 +91,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
         part.ShowOwn(Workshop.PictureOf(mType), level + steps);
-        upgradeText.Say(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
+        upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
         var built = PartsRules.Built(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
@@ -99,13 +99,13 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
         maxReachedText.SetActive(!increaseLevel.Interactable);
         if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.SayWhereOpens(locked, level + steps + 1);
-        else maxReachedText.Say(Texts.HighestLevel);
+        else maxReachedText.SetLocalisedText(Texts.HighestLevel);
         purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {
             Hide();
             mUpgrade(steps);
         }, true);
-        purchaseButton.title.Say(Texts.ToLevel, level + steps + 1);
+        purchaseButton.title.SetLocalisedText(Texts.ToLevel, level + steps + 1);
     }
 
     public override void OnBackButton() => Hide();

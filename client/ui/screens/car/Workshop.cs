@@ -22,7 +22,7 @@ public static class Workshop
     public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
     {
         var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
-        label.Say(Texts.OpensInTierClass, new StringVariableParser
+        label.SetLocalisedText(Texts.OpensInTierClass, new StringVariableParser
         {
             intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place),
         });
@@ -94,8 +94,8 @@ public static class Workshop
     public static string PassedText(int before, int now) => RivalsBetween(before, now) switch
     {
         [] => "",
-        [var one] => Localisation.With(Texts.NowAheadOf, one),
-        [var first, .. var more] => Localisation.With(Texts.NowAheadOfMore, more.Length, first),
+        [var one] => Localisation.Format(Texts.NowAheadOf, one),
+        [var first, .. var more] => Localisation.Format(Texts.NowAheadOfMore, more.Length, first),
     };
 
     /// <summary>Shows the materials that a recycled part has brought. In the guided part of the tutorial, goes to the home screen instead.</summary>

@@ -26,7 +26,7 @@ public sealed class WornPartsDriverWidget : UIElement
             reliability.isPercentage = true;
         }, 16, stretch: true).Right(88, 10, 352, 38);
         ui.Add(out promisedBestCar).At(22, 54, 320, 24);
-        ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongFoot(234, 12, 12, 12);
+        ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongBottom(234, 12, 12, 12);
         foreach (var part in parts) new Placed(part.Node).Grow();
     }
 
@@ -56,14 +56,14 @@ public sealed class UIWornPart : UIElement
     protected override void Layout(Ui ui)
     {
         _group = ui.Node.Add<CanvasGroup>();
-        ui.Press(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).Along(106, 0, 6, 6);
+        ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
         (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out partName, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 106).Shrinks(11);
-        ui.Add(out performance).AlongFoot(48, 54);
-        ui.Add(out reliability).AlongFoot(48);
+        ui.Text(out partName, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
+        ui.Add(out performance).AlongBottom(48, 54);
+        ui.Add(out reliability).AlongBottom(48);
     }
 
-    protected override void OnCreate() => improvePartButton.Clicked.Wire(() =>
+    protected override void OnCreate() => improvePartButton.Clicked.AddPermanent(() =>
     {
         if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mChanged);
     });
@@ -104,12 +104,12 @@ public sealed class UIWornStat : UIElement
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, option => option.Row(row =>
     {
-        row.Icon(out icon, "speed", 18, Ink.Soft);
+        row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();
-        row.Text(out change, "", Cut.NameL, Ink.Bad, Align.End);
+        row.Text(out change, "", TextStyles.NameL, TextColour.Bad, Align.End);
     }, 8).Fill(12, 0, 12)).Fill();
 
-    protected override void OnCreate() => toggle.Changed.Wire(on =>
+    protected override void OnCreate() => toggle.Changed.AddPermanent(on =>
     {
         if (_part == null) return;
         // Pressing the chosen stat again doesn't take the choice back.

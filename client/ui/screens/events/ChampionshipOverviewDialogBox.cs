@@ -9,7 +9,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         Node career = null!, cupOfWeek = null!;
         championship = dialog.Panel.Node.Add<UIChampionship>();
         series = dialog.Panel.Node.Add<UISeries>();
@@ -20,19 +20,19 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
                 place.Put("Trophy", out series.trophy).Fill(330, 0, 0, 0);
                 place.Put("Class", out championship.classBackground).At(92, 24, 72, 52);
                 place.ChampionshipLogo(out championship.championshipLogo).At(24, 20, 60, 60);
-                place.Title(out championship.championshipName).At(24, 90, 380, 40).Shrinks(24);
+                place.Title(out championship.championshipName).At(24, 90, 380, 40).ShrinkToFit(24);
                 place.Row(row =>
                 {
-                    row.Words(out series.seriesName, "", Ink.Bone);
-                    row.Words("·", Ink.Soft);
-                    row.Words(out championship.carCategory, "", Ink.Bone);
+                    row.TextLine(out series.seriesName, "", TextColour.Bone);
+                    row.TextLine("·", TextColour.Soft);
+                    row.TextLine(out championship.carCategory, "", TextColour.Bone);
                 }, 6).At(24, 130, 380, 23);
             }).Fill().As(out career);
             picture.Box(place =>
             {
                 place.Put<TrophyPicture>("Cup", out var cup).Right(64, 24, 140, 136);
                 cup.Cup = "GoldCup";
-                place.Title(Texts.Tournament).At(24, 106, 340, 40).Shrinks(24);
+                place.Title(Texts.Tournament).At(24, 106, 340, 40).ShrinkToFit(24);
             }).Fill().As(out cupOfWeek);
         }, 176);
         dialog.Close(out var close);
@@ -41,7 +41,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
         {
             facts.Row(row =>
             {
-                row.Words(out championship.promotionLabel).Grow();
+                row.TextLine(out championship.promotionLabel).Grow();
                 row.Name(out championship.pointsLabel);
             }).Tall(26);
             facts.Bar(out championship.pointsSlider, 8);
@@ -58,7 +58,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             viewButton = buttons.Main(Texts.ViewTiers).Button();
         });
         (championshipObjects, tournamentObjects) = ([career, figures, viewButton.Node], [cupOfWeek, rules]);
-        viewButton.Clicked.Wire(OnViewButton);
+        viewButton.Clicked.AddPermanent(OnViewButton);
     });
 
     public void Show(GameModes gameMode)

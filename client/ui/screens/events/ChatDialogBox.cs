@@ -14,7 +14,7 @@ public class ChatDialogBox : UIDialogBox
         {
             var option = i;
             dialog.Content.Button(out buttons[i], PlayWithFriends_ChatManager.chatOptions[i]).Tall(48);
-            buttons[i].Clicked.Wire(() => OnChatButton(option));
+            buttons[i].Clicked.AddPermanent(() => OnChatButton(option));
         }
     });
 

@@ -28,13 +28,13 @@ public class ConstructorScreen : UIScreen
         navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };
         page.Ui.Box(panel =>
         {
-            panel.Title(out groupNameLabel).Along(44, 20, 24, 24).Shrinks(20);
-            panel.Small(out playerIDLabel).Along(18, 64, 24, 24);
-            panel.Icon("clock", 64, Ink.Soft).Fill(0, 96).As(out waiting);
+            panel.Title(out groupNameLabel).AlongTop(44, 20, 24, 24).ShrinkToFit(20);
+            panel.Small(out playerIDLabel).AlongTop(18, 64, 24, 24);
+            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).As(out waiting);
             panel.Add(out createOrJoinGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out createGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out manageGroupWidget).Fill(24, 96, 24, 20);
-        }, "Group").Middle(560, 560, 0, 32).On(Surface.Panel);
+        }, "Group").Centre(560, 560, 0, 32).On(Surface.Panel);
         groupNameLabel.Plain = true;
     });
 
@@ -205,7 +205,7 @@ public class CreateOrJoinGroupWidget : UIElement
         {
             row.Button(out acceptInviteButton, Texts.AcceptInvitation).Grow();
             row.Button(out createGroupButton, Texts.FoundGroup).Grow();
-        }, 16).AlongFoot(52);
+        }, 16).AlongBottom(52);
     }
 
     public void Setup(ConstructorScreen screen)
@@ -252,8 +252,8 @@ public class GroupInviteEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 48;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Press(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.ClickableBox(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
         label.Plain = label.KeepsWords = true;
     }
 }
@@ -266,13 +266,13 @@ public class CreateGroupWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Input(out groupNameInput, "", GroupWithRoles.LongestName).Along(60);
+        ui.Input(out groupNameInput, "", GroupWithRoles.LongestName).AlongTop(60);
         groupNameInput.Label!.Plain = true;
         ui.Row(row =>
         {
             row.Button(out cancelButton, Texts.Cancel).Grow();
             row.Button(out createButton, Texts.FoundGroup).Grow();
-        }, 16).AlongFoot(52);
+        }, 16).AlongBottom(52);
     }
 
     public void Setup(ConstructorScreen screen)
@@ -297,15 +297,15 @@ public class ManageGroupWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Name(out groupName).Along(24, 0, 0, 80);
-        ui.Text(out memberCount, "", Cut.NameM, align: Align.End).Right(0, 0, 76, 24);
+        ui.Name(out groupName).AlongTop(24, 0, 0, 80);
+        ui.Text(out memberCount, "", TextStyles.NameM, align: Align.End).Right(0, 0, 76, 24);
         ui.Column(rows => mMemberButton = rows.Many<GroupMemberButton>(maxGroupMembers), 2).Fill(0, 32, 0, 128);
         ui.Row(row =>
         {
             row.Input(out inviteeName, "", 16).Grow();
             row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(112);
-        }, 12).AlongFoot(48, 64);
-        ui.Button(out leaveButton, Texts.LeaveLobby).AlongFoot(48);
+        }, 12).AlongBottom(48, 64);
+        ui.Button(out leaveButton, Texts.LeaveLobby).AlongBottom(48);
         groupName.Plain = inviteeName.Label!.Plain = true;
     }
 

@@ -36,13 +36,13 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put<Graphic>("Shade", out var shade).AlongFoot(340);
+        page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
         page.Ui.Column(room =>
         {
             room.Title(Texts.GridOfYourOwn);
-            room.Text(out _, Texts.GridOfYourOwnInfo, Cut.Large);
+            room.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
             room.Small(out mReach);
             room.Space(8);
             room.Row(row =>
@@ -50,21 +50,21 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
                 row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260);
                 row.Button(out secondWindowButton, Texts.SecondWindow).AtLeast(200);
             }, 16).Tall(56);
-        }, 4, Align.End).Foot(48, 32, 700, 170);
+        }, 4, Align.End).BottomLeft(48, 32, 700, 170);
         page.Ui.Box(panel =>
         {
             panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Bare).Right(16, 14, 110, 40);
-            panel.Input(out lobbyCode, "", CodeLength).Along(64, 60, 24, 24);
+            panel.Input(out lobbyCode, "", CodeLength).AlongTop(64, 60, 24, 24);
             lobbyCode.Label!.Color = SKColors.Transparent;
-            panel.Put("Code", out mCode).Along(64, 60, 24, 24);
-            panel.Small(out invalidCode, Texts.JoinInvalidCode).Along(18, 128, 24, 24).Hidden();
-            panel.Button(out joinLobbyButton, Texts.JoinRoom).Along(48, 136, 24, 24);
-            panel.Line().Along(1, 204, 24, 24);
+            panel.Put("Code", out mCode).AlongTop(64, 60, 24, 24);
+            panel.Small(out invalidCode, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
+            panel.Button(out joinLobbyButton, Texts.JoinRoom).AlongTop(48, 136, 24, 24);
+            panel.Line().AlongTop(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 384, 26);
             panel.Column(link =>
             {
-                link.Body(Texts.FriendsSeeEachOther, Ink.Bone);
+                link.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
                 link.Body(Texts.LinkProfileInfo);
                 link.Space(4);
                 link.Row(row => row.Button(out socialLoginButton, Texts.BeSeen).AtLeast(160)).Tall(48);
@@ -74,8 +74,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
                 friends.Add(out friendsList).Fill();
                 friends.Body(out mNobody, Texts.FriendsComeBy).Fill(0, 8);
             }).Fill(24, 254, 24, 84).As(out mFriendsPart);
-            panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).Foot(24, 20, 204, 48);
-            panel.Small(out referralText).FootRight(24, 26, 160, 36);
+            panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).BottomLeft(24, 20, 204, 48);
+            panel.Small(out referralText).BottomRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
         }, "Join").AlongRight(432, 24, 88, 24).On(Surface.Panel);
     });
@@ -101,7 +101,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.OnEnter();
         // If the career is kept in this game, the room runs here, too, and needs the match server.
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
         SetInteractable(true);
@@ -115,11 +115,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         base.Refresh();
         var isLocal = Services.Current.Backend is Backend.EmbeddedBackend;
         mReach.SetActive(isLocal);
-        mReach.Say(Texts.RoomIsLocal);
+        mReach.SetLocalisedText(Texts.RoomIsLocal);
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
         mLinkPart.SetActive(CanLink);
         mFriendsPart.SetActive(!CanLink);
-        referralText.Say(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
+        referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
 
@@ -205,7 +205,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// <param name="inPostCreateLobbyAction">Done once the room is open.</param>
     public void CreateLobby(Action? inPostCreateLobbyAction)
     {
-        PostRaceRewards.HearOfLastRace(() =>
+        PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostCreateLobbyAction;
             if (Rooms.loginManager.CreateGroup(this)) Await();
@@ -214,7 +214,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction)
     {
-        PostRaceRewards.HearOfLastRace(() =>
+        PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostJoinLobbyAction;
             if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) Await();
@@ -270,7 +270,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         SetInteractable(true);
         if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferMatch();
-        else GenericConfirmationDialogBox.Tell(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
+        else GenericConfirmationDialogBox.ShowMessage(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
     }
 
     public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);

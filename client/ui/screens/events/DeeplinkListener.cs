@@ -82,7 +82,7 @@ public sealed class DeeplinkListener : Component
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
                 && !dialogs.IsDialogOpen());
-            if (!ValidState()) GenericConfirmationDialogBox.Tell(Texts.LinkWaitsTitle, AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
+            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
 
@@ -100,12 +100,12 @@ public sealed class DeeplinkListener : Component
         if (gameVersion != own)
         {
             Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
-            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Localisation.With(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
+            GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Localisation.Format(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
         }
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(uniqueCode))
         {
             Debug.Log("[DeepLinkListener] Join Group Failed - Unique Code Valid - False - Game Version Valid - True");
-            GenericConfirmationDialogBox.Tell(Texts.JoinFailedTitle, Texts.JoinInvalidCode, Texts.Continue);
+            GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Texts.JoinInvalidCode, Texts.Continue);
         }
         else
         {

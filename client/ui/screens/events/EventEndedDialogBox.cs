@@ -21,13 +21,13 @@ public class EventEndedDialogBox : UIDialogBox
         dialog.Picture(head =>
         {
             head.Put("Rays", out mSky).Fill().Clipped(Theme.PanelCorner);
-            head.Put("Trophy", out mTrophy).Along(110, 24);
+            head.Put("Trophy", out mTrophy).AlongTop(110, 24);
         }, 158);
         dialog.Content.Space(118);
         dialog.Title(out title, centred: true);
         dialog.Content.Column(ended =>
         {
-            ended.Text(out descriptionLabel, "", Cut.Text, Ink.Soft, Align.Centre).Tall(24);
+            ended.Text(out descriptionLabel, "", TextStyles.Text, TextColour.Soft, Align.Centre).Tall(24);
             ended.Space(4);
             ended.Add(out leaderboardEntry).Tall(48);
             ended.Space(8);
@@ -41,13 +41,13 @@ public class EventEndedDialogBox : UIDialogBox
         mGameMode = gameMode;
         var isTournament = gameMode == GameModes.Tournament;
         var played = Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID());
-        title.Say(isTournament ? Texts.TournamentCounted : played?.eventName ?? Texts.Event);
+        title.SetLocalisedText(isTournament ? Texts.TournamentCounted : played?.eventName ?? Texts.Event);
         if (isTournament)
         {
             var results = Tournament.results;
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
-            descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.NameOf(bracket.bracket));
+            descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.NameOf(bracket.bracket));
             // After a long absence, the prizes are for an older tournament than the board's, so the board's row is left out.
             var own = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);
@@ -59,7 +59,7 @@ public class EventEndedDialogBox : UIDialogBox
         {
             var bracket = Game.instance.eventManager.endedBracket;
             if (bracket == null) descriptionLabel.Text = "";
-            else descriptionLabel.Say(Texts.TournamentResult, Game.instance.eventManager.endedPlace + 1, EventManager.NameOf(bracket.bracketType));
+            else descriptionLabel.SetLocalisedText(Texts.TournamentResult, Game.instance.eventManager.endedPlace + 1, EventManager.NameOf(bracket.bracketType));
             leaderboardEntry.SetActive(false);
             ShowCup(Game.instance.eventManager.endedPlace, Game.instance.eventManager.endedTeams);
             Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
@@ -81,7 +81,7 @@ public class EventEndedDialogBox : UIDialogBox
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var won = prizes.Where(static reward => reward.Value > 0).ToArray();
-        Ui.Fill(rewards, won, (face, reward) => face.Setup(FaceOf(reward.Type, reward.Value), RewardLook.Ahead));
+        Ui.Fill(rewards, won, (face, reward) => face.Setup(FaceOf(reward.Type, reward.Value), RewardState.Ahead));
     }
 
     private static RewardFace FaceOf(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardFaces.Material(type - TournamentRewardType.C1, value)
@@ -101,7 +101,7 @@ public class EventEndedDialogBox : UIDialogBox
             EventManager.CollectRewards(granted =>
             {
                 if (granted == null) Hide();
-                else Payout.Take(granted).Fly(rewards[0].Node.Parent!, () => ShowLooks(granted));
+                else Payout.Apply(granted).Fly(rewards[0].Node.Parent!, () => ShowLooks(granted));
             });
             return;
         }

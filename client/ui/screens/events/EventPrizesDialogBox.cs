@@ -11,17 +11,17 @@ public class EventPrizesDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(480, 588, dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Column(list =>
         {
-            list.Words(out ofEvent);
+            list.TextLine(out ofEvent);
             prizes = list.Many<PrizeEntry>(Places);
             list.Row(race =>
             {
-                race.Words(Texts.EventPrizesRace).Grow();
+                race.TextLine(Texts.EventPrizesRace).Grow();
                 race.Small(Texts.BestResult);
                 race.Name(out maxReward);
             }, 8).Tall(30).As(out mRaceHead);
@@ -37,9 +37,9 @@ public class EventPrizesDialogBox : UIDialogBox
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
                 (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => KindOf(item.type)), .. Amounts(bracket)]))),
-            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.With(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
+            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
         ];
-        ofEvent.Say(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
+        ofEvent.SetLocalisedText(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
         ofEvent.SetActive(lines.Count > 0);
         mRaceHead.MoveTo(mRaceHead.Parent, lines.Count + 1);
         for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
@@ -84,9 +84,9 @@ public class PrizeEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 38;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Name(out placeLabel).Fill(16, 0, 200);
-        ui.Value(out prizeLabel).Fill(120, 0, 16).Shrinks(13);
+        ui.Value(out prizeLabel).Fill(120, 0, 16).ShrinkToFit(13);
     }
 
     public void Setup(string place, string prize) => (placeLabel.Text, prizeLabel.Text) = (place, prize);

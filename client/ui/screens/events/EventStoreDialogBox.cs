@@ -8,14 +8,14 @@ public class EventStoreDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(1208, 444, dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Title(Texts.EventShop);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Row(row =>
         {
             row.Heading(out stars);
-            row.Words(Texts.StarsStay).Grow();
+            row.TextLine(Texts.StarsStay).Grow();
         }, 16).Tall(28);
         dialog.Content.Row(row =>
         {

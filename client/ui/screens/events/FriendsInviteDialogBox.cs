@@ -25,7 +25,7 @@ public class FriendsInviteDialogBox : UIDialogBox
         mInviteData = invitation;
         logo.badge.Look = CosmeticLooks.LogoOf(invitation.SenderPlayfabID, invitation.SenderDisplayName, invitation.Cosmetics);
         logo.Setup(invitation.SenderPlayfabID, invitation.AvatarURL, (VIPStatus)invitation.VIPStatus);
-        message.Text = Localisation.With(Texts.LobbyInvite, invitation.SenderDisplayName);
+        message.Text = Localisation.Format(Texts.LobbyInvite, invitation.SenderDisplayName);
     }
 
     public void Show() => Open();

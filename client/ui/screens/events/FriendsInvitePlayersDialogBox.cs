@@ -14,7 +14,7 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Button(out shareButton, Texts.CopyLink, "", ButtonKind.Quiet);
-        shareButton.Clicked.Wire(() => ShareWrapper.ShareCurrentLobbyCode());
+        shareButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
     });
 
     public void Show()

@@ -16,8 +16,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         ui.Node.Rect.Fill();
         ui.Row(row =>
         {
-            row.Icon("check", 20, Ink.Good).As(out joinedIcon);
-            row.Icon("close", 20, Ink.Soft).As(out leftIcon);
+            row.Icon("check", 20, TextColour.Good).As(out joinedIcon);
+            row.Icon("close", 20, TextColour.Soft).As(out leftIcon);
             row.Name(out title);
             title.Plain = title.KeepsWords = true;
         }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Share(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
@@ -28,7 +28,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot, EventType type)
     {
         if (IsActive() && _isAboutMember) return;
-        Tell(Localisation.With(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
+        Tell(Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
         _isAboutMember = true;
     }
 
@@ -38,7 +38,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         (_time, _isAboutMember) = (0, false);
         joinedIcon.SetActive(isGood);
         leftIcon.SetActive(!isGood);
-        title.Text = Localisation.WordsOf(text);
+        title.Text = Localisation.TextOf(text);
         Open();
     }
 

@@ -5,7 +5,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        dialog.Sign("warning", Ink.Amber);
+        dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out title);
         dialog.Body(out description);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.LeaveLobby).Button()]);
@@ -13,17 +13,17 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
 
     public void Show()
     {
-        title.Say(Texts.ReconnectTitle);
+        title.SetLocalisedText(Texts.ReconnectTitle);
         // The reason of the last try stays until there is another one.
         if (IsActive()) return;
-        description.Say(Texts.ReconnectInfo);
+        description.SetLocalisedText(Texts.ReconnectInfo);
         Open();
     }
 
     public void DisplayError(PlayWithFriendsError error)
     {
-        title.Say(Texts.ReconnectTitle);
-        description.Say(ServerMaintenanceDialogBox.WhyNotBack(error));
+        title.SetLocalisedText(Texts.ReconnectTitle);
+        description.SetLocalisedText(ServerMaintenanceDialogBox.WhyNotBack(error));
         if (!IsActive()) Open();
     }
 

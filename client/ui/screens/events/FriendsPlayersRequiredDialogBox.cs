@@ -16,8 +16,8 @@ public class FriendsPlayersRequiredDialogBox : UIDialogBox
             findOutMoreButton = buttons.Second(Texts.FindOutMore).Button();
             shareCodeButton = buttons.Main(Texts.CopyLink).Button();
         });
-        findOutMoreButton.Clicked.Wire(OnFindOutMoreButton);
-        shareCodeButton.Clicked.Wire(() => ShareWrapper.ShareCurrentLobbyCode());
+        findOutMoreButton.Clicked.AddPermanent(OnFindOutMoreButton);
+        shareCodeButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
     });
 
     public void Show()

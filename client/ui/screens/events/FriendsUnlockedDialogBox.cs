@@ -3,7 +3,7 @@ public class FriendsUnlockedDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        dialog.Sign("friends", Ink.Amber);
+        dialog.Sign("friends", TextColour.Amber);
         dialog.Title(Texts.FriendsOpenTitle);
         dialog.Body(Texts.FriendsOpenInfo);
         dialog.Buttons(buttons => backButtons = [continueButton = buttons.Main(Texts.Okay).Button()]);

@@ -53,27 +53,27 @@ public class GMAOverviewScreen : UIScreen
         voteOptions = [first, second];
         vote.Column(middle =>
         {
-            middle.Text(out countdownVoteHeaderText, "", Cut.NameL, align: Align.Centre);
-            middle.Text(out countdownVoteCloseText, "", Cut.LiveL, align: Align.Centre);
+            middle.Text(out countdownVoteHeaderText, "", TextStyles.NameL, align: Align.Centre);
+            middle.Text(out countdownVoteCloseText, "", TextStyles.LiveL, align: Align.Centre);
             middle.Space(12);
             middle.Box(ring =>
             {
-                ring.Put<Image>("All", out var all).Middle(196, 196);
-                ring.Put("OptionB", out optionBRadial).Middle(196, 196);
+                ring.Put<Image>("All", out var all).Centre(196, 196);
+                ring.Put("OptionB", out optionBRadial).Centre(196, 196);
                 (all.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (Ring(0), Ring(1), Fill.Clockwise);
-                ring.Text(out var a, "", Cut.Title, align: Align.End).Share(0, .5f, .5f, .5f, 40, 0, 0, 8);
-                ring.Text(out var b, "", Cut.Title).Share(.5f, .5f, 1, .5f, 40, 0, 8);
+                ring.Text(out var a, "", TextStyles.Title, align: Align.End).Share(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                ring.Text(out var b, "", TextStyles.Title).Share(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
                 voteAmountText = [a, b];
             }).Tall(196);
             middle.Space(12);
-            middle.Text(out var how, Texts.OneVoteAWeek, Cut.Text, Ink.Soft, Align.Centre).Tall(72).As(out hideOnVoteCountedObject);
-            middle.Text(out var counted, Texts.VoteIsCounted, Cut.Text, Ink.Soft, Align.Centre).Tall(72).As(out voteCountedObject);
+            middle.Text(out var how, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Tall(72).As(out hideOnVoteCountedObject);
+            middle.Text(out var counted, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Tall(72).As(out voteCountedObject);
             how.Wrap = counted.Wrap = true;
             middle.Row(thanks =>
             {
-                thanks.Icon("check", 20, Ink.Good);
-                thanks.Text(out _, Texts.ThanksForVote, Cut.NameM, Ink.Good);
+                thanks.Icon("check", 20, TextColour.Good);
+                thanks.Text(out _, Texts.ThanksForVote, TextStyles.NameM, TextColour.Good);
             }, 8, Align.Centre).Tall(28).As(out voteCountedPopupObject);
         }, 4, Align.Centre).Share(.5f, 0, .5f, 1).Wide(Middle - 56);
     }
@@ -91,32 +91,32 @@ public class GMAOverviewScreen : UIScreen
             left.Heading(Texts.BannedByVote).At(0, 0, 380, 26);
             left.Row(until =>
             {
-                until.Icon("clock", 16, Ink.Soft);
-                until.Text(out CountdownBanEndText, "", Cut.LiveM);
+                until.Icon("clock", 16, TextColour.Soft);
+                until.Text(out CountdownBanEndText, "", TextStyles.LiveM);
                 until.Space();
-                until.Text(out publicBannedStratPercent, "", Cut.NameL, align: Align.End);
-                until.Words(Texts.OfTheVotes);
-            }, 8).Along(28, 30);
+                until.Text(out publicBannedStratPercent, "", TextStyles.NameL, align: Align.End);
+                until.TextLine(Texts.OfTheVotes);
+            }, 8).AlongTop(28, 30);
             left.Add(out publicBannedStrat).Fill(0, 70);
         }, "Public").AlongLeft(420).As(out currentPublicBanObject);
         bans.Box(right =>
         {
-            right.Heading(Texts.BannedByTopTier).Along(26);
+            right.Heading(Texts.BannedByTopTier).AlongTop(26);
             right.Row(until =>
             {
-                until.Icon("clock", 16, Ink.Soft);
-                until.Text(out T7CountdownVoteCloseText, "", Cut.LiveM);
-            }, 8).Along(28, 30).As(out tier7TimerObject);
+                until.Icon("clock", 16, TextColour.Soft);
+                until.Text(out T7CountdownVoteCloseText, "", TextStyles.LiveM);
+            }, 8).AlongTop(28, 30).As(out tier7TimerObject);
             right.Row(locked =>
             {
-                locked.Icon("lock", 18, Ink.Faint);
+                locked.Icon("lock", 18, TextColour.Faint);
                 locked.Body(out _, Texts.TopTierBansInfo).Grow();
-            }, 10).Along(48, 62).As(out tier7LockedObject);
+            }, 10).AlongTop(48, 62).As(out tier7LockedObject);
             right.Row(own =>
             {
-                own.Icon("check", 18, Ink.Good);
-                own.Text(out mNextBan, "", Cut.NameM, Ink.Good).Grow();
-            }, 10).Along(48, 62).As(out mNextBanObject);
+                own.Icon("check", 18, TextColour.Good);
+                own.Text(out mNextBan, "", TextStyles.NameM, TextColour.Good).Grow();
+            }, 10).AlongTop(48, 62).As(out mNextBanObject);
             right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MostPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
@@ -208,7 +208,7 @@ public class GMAOverviewScreen : UIScreen
     {
         if (state == VoteState.PostVoting) ShowCounted(true);
         if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
-            countdownVoteHeaderText.Say(header);
+            countdownVoteHeaderText.SetLocalisedText(header);
         foreach (var option in voteOptions) option.Refresh();
     }
 
@@ -241,7 +241,7 @@ public class GMAOverviewScreen : UIScreen
         SayPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
     }
 
-    private static void SayPercentage(Label label, int percentage) => label.Say(Texts.Percent, percentage);
+    private static void SayPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
 
     private void SetupTier7()
     {
@@ -254,7 +254,7 @@ public class GMAOverviewScreen : UIScreen
         UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
         var next = mGmaManager.PlayersNextBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
         mNextBanObject.SetActive(next != null);
-        mNextBan.Say(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
+        mNextBan.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(picked);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
         new Placed(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.ActiveSelf ? 118 : 70, 16);

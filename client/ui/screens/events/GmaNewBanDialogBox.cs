@@ -32,8 +32,8 @@ public class GmaNewBanDialogBox : UIDialogBox
         {
             row.Name(out mShares[option]);
             mShares[option].Color = GMAOverviewScreen.OptionColours[option];
-            row.Words(Texts.OfTheVotes);
-        }, 6).AlongFoot(26).As(out var share);
+            row.TextLine(Texts.OfTheVotes);
+        }, 6).AlongBottom(26).As(out var share);
         return share;
     }
 
@@ -42,8 +42,8 @@ public class GmaNewBanDialogBox : UIDialogBox
         var body = Game.instance.gmaManager;
         if (!body.IsCurrentBanValid(kind)) return false;
         mBanType = kind;
-        titleText.Say(Texts.NewBan);
-        descriptionText.Say(kind == BanType.T7 ? Texts.NewTopTierBanInfo : Texts.NewPublicBanInfo);
+        titleText.SetLocalisedText(Texts.NewBan);
+        descriptionText.SetLocalisedText(kind == BanType.T7 ? Texts.NewTopTierBanInfo : Texts.NewPublicBanInfo);
         if (kind == BanType.T7)
         {
             UITier7BannedStrategy.Show(t7BannedStrategy, body.Tier7BannedStrats);
@@ -55,7 +55,7 @@ public class GmaNewBanDialogBox : UIDialogBox
             for (var i = 0; i < voteOption.Length; i++)
             {
                 voteOption[i].SetActive(i == body.PublicBannedStratOptionIndex);
-                mShares[i].Say(Texts.Percent, body.PublicBannedStratPercent);
+                mShares[i].SetLocalisedText(Texts.Percent, body.PublicBannedStratPercent);
             }
         }
         publicBanObject.SetActive(kind == BanType.Public);

@@ -10,20 +10,20 @@ public class UIGMAStrategyCard : UIStrategy
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out image).Fill(0, 0, 0, Words);
         ui.Column(words =>
         {
             words.Heading(out title);
-            words.Body(out description, "", Ink.Bone);
+            words.Body(out description, "", TextColour.Bone);
             words.Body(out var more);
             (description.MaxLines, more.MaxLines, tip) = (2, 2, more);
-        }, 2).AlongFoot(Words - 12, 0, 20, 20);
+        }, 2).AlongBottom(Words - 12, 0, 20, 20);
         Ban(ui).Right(12, 12, 96, 26);
         ui.Row(row =>
         {
-            row.Words(Texts.EndsIn, Ink.Bone);
-            row.Text(out bannedTimeRemaining, "", Cut.LiveM);
+            row.TextLine(Texts.EndsIn, TextColour.Bone);
+            row.Text(out bannedTimeRemaining, "", TextStyles.LiveM);
         }, 8, Align.End).Right(16, 44, 280, 24).Hidden().As(out var until);
         bannedObjects = [.. bannedObjects, until];
     }
@@ -43,13 +43,13 @@ public class UIGMAVoteOptionWidget : UIGMAStrategyCard
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Button(out voteButton, Texts.BanStrategy).AlongFoot(48, 16, 16, 16);
+        ui.Button(out voteButton, Texts.BanStrategy).AlongBottom(48, 16, 16, 16);
         ui.Row(mine =>
         {
-            mine.Icon("check", 20, Ink.Good);
-            mine.Text(out _, Texts.YourVote, Cut.NameM, Ink.Good);
-        }, 8, Align.Centre).AlongFoot(48, 16, 16, 16).As(out votedObject);
-        voteButton.Clicked.Wire(() => Bans.CastPublicVote(mVoteIndex));
+            mine.Icon("check", 20, TextColour.Good);
+            mine.Text(out _, Texts.YourVote, TextStyles.NameM, TextColour.Good);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out votedObject);
+        voteButton.Clicked.AddPermanent(() => Bans.CastPublicVote(mVoteIndex));
     }
 
     public void Setup(int voteIndex)
@@ -92,7 +92,7 @@ public class UITier7BannedStrategy : UIStrategy
         tip.SetActive(false);
         description.Wrap = true;
         description.Node.Rect.Fill();
-        ui.Icon("flag", 28, Ink.Soft).Right(16, 19, 28, 28).As(out var own);
+        ui.Icon("flag", 28, TextColour.Soft).Right(16, 19, 28, 28).As(out var own);
         bannerTypeObjects = [banner, own];
     }
 
@@ -110,7 +110,7 @@ public class UITier7BannedStrategy : UIStrategy
         description.Node.Parent!.Rect.Fill(108, 0, known ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!known) return;
         var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);
-        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
+        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamAppearance.LogoOf(playerName.Text);
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 

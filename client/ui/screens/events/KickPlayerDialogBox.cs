@@ -24,7 +24,7 @@ public class KickPlayerDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot)
     {
         mTargetPlayerSlot = slot;
-        text.Text = Localisation.With(Texts.KickTitle, NameOf(slot));
+        text.Text = Localisation.Format(Texts.KickTitle, NameOf(slot));
         banToggle.SetQuietly(false);
         Open();
     }
@@ -37,7 +37,7 @@ public class KickPlayerDialogBox : UIDialogBox
         if (mTargetPlayerSlot is not { isPlayer: true } target) return;
         var room = PlayWithFriends.instance.lobbyManager;
         if (!banToggle.On) room.KickGroupMember(target.playfabID);
-        else GenericConfirmationDialogBox.Ask(Texts.BanTitle, Localisation.With(Texts.BanInfo, NameOf(target)), Texts.Ban, () => room.BanGroupMember(target.playfabID));
+        else GenericConfirmationDialogBox.Confirm(Texts.BanTitle, Localisation.Format(Texts.BanInfo, NameOf(target)), Texts.Ban, () => room.BanGroupMember(target.playfabID));
     }
 
     public override void OnBackButton() => Hide();

@@ -28,7 +28,7 @@ public class LeaderboardPanel : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out entries).Fill(0, 0, 0, 64);
-        ui.Add(out player).AlongFoot(48, 8);
+        ui.Add(out player).AlongBottom(48, 8);
     }
 
     protected override void OnFrame()
@@ -91,13 +91,13 @@ public class LeaderboardEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out button, _ => { }).Fill().As(out var press);
+        ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
         new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
             row.Put("Band", out _band).Fill();
-            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48).Shrinks(16);
+            row.Text(out teamPosition, "", TextStyles.LiveL).At(16, 0, 60, 48).ShrinkToFit(16);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
-            row.Icon(out _wreath, "wreath", 48, Ink.Amber).At(75, 0, 48, 48);
+            row.Icon(out _wreath, "wreath", 48, TextColour.Amber).At(75, 0, 48, 48);
             row.Add(out teamLogo).At(82, 7, 34, 34);
             row.Row(team =>
             {
@@ -108,11 +108,11 @@ public class LeaderboardEntry : UIElement
             row.Row(today =>
             {
                 races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
-                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
+                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).As(out races_completed[i]);
             }, 2, Align.End).Right(120, 0, 60, 48).As(out races);
         }).Fill();
         teamName.Plain = motto.Plain = motto.KeepsWords = true;
-        button.Clicked.Wire(() =>
+        button.Clicked.AddPermanent(() =>
         {
             if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.Picture);
         });
@@ -124,9 +124,9 @@ public class LeaderboardEntry : UIElement
     /// <summary>Lays out the headings of the columns.</summary>
     public static void LayHeads(Ui heads, out Label score)
     {
-        heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
-        heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-        heads.Text(out score, "", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+        heads.Text(out _, Texts.Place, TextStyles.NameS, TextColour.Soft).At(16, 0, 80, 32);
+        heads.Text(out _, Texts.Team, TextStyles.NameS, TextColour.Soft).At(128, 0, 200, 32);
+        heads.Text(out score, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(16, 0, 200, 32);
     }
 
     public virtual void Setup(LeaderboardTableEntry row, LeaderboardType type)
@@ -145,13 +145,13 @@ public class LeaderboardEntry : UIElement
         new Placed(teamLogo.Node).At(famous ? 86 : 82, famous ? 11 : 7, famous ? 26 : 34, famous ? 26 : 34);
         (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient.UnderBone(), Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
-        if (_isTournament) teamScore.Say(Texts.PointsTotal, (int)row.Value);
+        if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
         races.SetActive(_isTournament && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         _words.Rect.Fill(128, 0, races.ActiveSelf ? 196 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetQuietly(row.IsPlayer);
-        isPlayerContainer.Look.Finish();
+        isPlayerContainer.VisualState.Finish();
     }
 }
 
@@ -162,7 +162,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
     {
         ui.Node.Rect.Height = 48;
         base.Layout(ui);
-        (teamScore.Style, teamScore.Horizontal) = (Cut.Small, Align.Start);
+        (teamScore.Style, teamScore.Horizontal) = (TextStyles.Small, Align.Start);
         teamScore.Node.Rect.Fill(124, 25, 8, 5);
         new Placed(teamName.Node).Giving();
     }

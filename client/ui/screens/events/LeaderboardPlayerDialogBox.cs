@@ -21,10 +21,10 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, Tall, dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         mPanel = dialog.Panel.Node;
-        dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).Loose();
-        dialog.Panel.Add(out carRender).At(24, 244, 452, 216).Loose();
+        dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).IgnoreLayout();
+        dialog.Panel.Add(out carRender).At(24, 244, 452, 216).IgnoreLayout();
         carRender.presetAngle = SideCamera.Angles.RivalB;
         dialog.Panel.Grid(stats =>
         {
@@ -34,15 +34,15 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             Fact(stats, out tierValue, Texts.TierTitle);
             Fact(stats, out averageFinishingPosValue, Texts.AverageFinish);
             tournamentsWonTitle = Fact(stats, out tournamentsWonValue, Texts.TournamentsWon);
-        }, 126, 76, 3, 8).Right(24, 268, 394, 160).Loose();
+        }, 126, 76, 3, 8).Right(24, 268, 394, 160).IgnoreLayout();
         dialog.Panel.Column(drivers =>
         {
             driverNames = new Label[2];
             driver1 = Driver(drivers, 0);
             driver2 = Driver(drivers, 1);
-        }, 8).Right(24, 24, 264, 208).Loose().As(out driversObject);
+        }, 8).Right(24, 24, 264, 208).IgnoreLayout().As(out driversObject);
         dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => Day(days, day))], 8)
-            .AlongFoot(44, 84, 24, 24).Loose().As(out tournmentObject);
+            .AlongBottom(44, 84, 24, 24).IgnoreLayout().As(out tournmentObject);
         dialog.Panel.Row(foot =>
         {
             foot.Quiet(out reportNameButton, Texts.ReportName, "flag");
@@ -50,7 +50,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             foot.Space();
             foot.Button(out var close, Texts.Close).AtLeast(148);
             backButtons = [close];
-        }, 12).AlongFoot(48, 24, 24, 24).Loose();
+        }, 12).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });
 
     private Portrait Driver(Ui ui, int car)
@@ -59,7 +59,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         ui.Row(row =>
         {
             row.Put("Face", out face).Size(84, 92);
-            row.Name(out driverNames[car]).Grow().Shrinks(13);
+            row.Name(out driverNames[car]).Grow().ShrinkToFit(13);
         }, 12).Pad(8, 8, 12, 0).Tall(100).On(Surface.Well);
         return face;
     }
@@ -69,9 +69,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         Label title = null!, amount = null!;
         ui.Column(fact =>
         {
-            fact.Text(out amount, "", Cut.NameL);
+            fact.Text(out amount, "", TextStyles.NameL);
             fact.Small(out title, name);
-            new Placed(title.Node).Shrinks(11);
+            new Placed(title.Node).ShrinkToFit(11);
         }, 0);
         value = amount;
         return title;
@@ -83,7 +83,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         ui.Row(row =>
         {
             row.Small(out var name).Grow();
-            name.Say(Texts.DayNumber, day + 1);
+            name.SetLocalisedText(Texts.DayNumber, day + 1);
             row.Name(out points);
         }).Pad(12, 0, 12, 0).Size(100, 44).Grow().On(Surface.Well);
         return points;
@@ -92,7 +92,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        reportNameButton.Clicked.Wire(OnReportName);
+        reportNameButton.Clicked.AddPermanent(OnReportName);
     }
 
     /// <summary>Asks for the team and shows it once everything about it is there.</summary>
@@ -125,7 +125,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             GameUtility.SetOptionalTextIntValue(label, count, GameUtility.NumberMode.PlayerStat);
         tierValue.Text = $"{info.Tier + 1}";
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
-        tournamentsWonTitle.Say(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
+        tournamentsWonTitle.SetLocalisedText(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
         tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
 
         var cards = Game.instance.balanceDataManager;
@@ -133,7 +133,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         foreach (var (portrait, name, id) in new[] { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
         {
             if (cards.GetDriverBalanceData(id) is not { } driver) continue;
-            portrait.Look = DriverFace.Of(driver).Portrait.In(card.Logo);
+            portrait.Look = DriverCardData.Of(driver).Portrait.In(card.Logo);
             name.Text = driver.LastName;
         }
         var tournament = Game.instance.tournamentManager;
@@ -142,7 +142,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         for (var day = 0; day < tournamentStats.Length; day++)
         {
             if (day > tournament.DayIndex) tournamentStats[day].Text = "-";
-            else tournamentStats[day].Say(Texts.PointsTotal, info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
+            else tournamentStats[day].SetLocalisedText(Texts.PointsTotal, info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
         }
         (var loaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
         loaded?.Invoke();
@@ -155,7 +155,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnReportName() => GenericConfirmationDialogBox.Ask(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, () =>
+    private void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, () =>
     {
         reportNameButton.Interactable = false;
         ClientReports.ReportPlayerName(mPlayfabId);

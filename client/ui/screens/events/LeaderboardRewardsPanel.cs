@@ -17,20 +17,20 @@ public class LeaderboardLastSeasonWinner : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Press(out button, _ => { }).Fill().As(out var press);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
         ui = new(press);
-        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
-        ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
+        ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
         ui.Small(out boardName).Right(20, 36, 200, 18);
         boardName.Horizontal = Align.End;
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
         ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;
-        ui.Add(out UIPlayerProfileStrip card).AlongFoot(UIPlayerProfileStrip.Height, 12, 12, 12);
+        ui.Add(out UIPlayerProfileStrip card).AlongBottom(UIPlayerProfileStrip.Height, 12, 12, 12);
         profileWidget = card;
-        button.Clicked.Wire(() =>
+        button.Clicked.AddPermanent(() =>
         {
             if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.Picture);
         });
@@ -41,7 +41,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     {
         var winner = Winner(board);
         Node.SetActive(winner != null);
-        boardName.Say(Leaderboards.NameOf(board));
+        boardName.SetLocalisedText(Leaderboards.NameOf(board));
         _row = winner?.Row;
         if (winner is not { } last) return;
         profileWidget.Setup(last.Row.Card);
@@ -97,16 +97,16 @@ public class LeaderboardRewardsPanel : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Column(column =>
         {
             column.Row(head =>
             {
                 head.Add(out tierPanel).Tall(30).Grow();
-                tierPanel.label.Style = Cut.NameL;
+                tierPanel.label.Style = TextStyles.NameL;
                 head.Row(row =>
                 {
-                    row.Icon("clock", 16, Ink.Soft);
+                    row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
                 }).Fit(true, false).As(out mainInfo);
             }).Tall(30);
@@ -117,16 +117,16 @@ public class LeaderboardRewardsPanel : UIElement
             }, 12).As(out hallInfo);
             column.Space(4);
             entries = column.Many<LeaderboardRewardsPanelEntry>(8);
-            promotionLine = Line(column, Texts.MovesUp, Ink.Good);
-            demotionLine = Line(column, Texts.MovesDown, Ink.Bad);
+            promotionLine = Line(column, Texts.MovesUp, TextColour.Good);
+            demotionLine = Line(column, Texts.MovesDown, TextColour.Bad);
         }, 4).Pad(20, 14, 20, 10).Fill();
     }
 
-    private static Node Line(Ui column, string text, Ink ink)
+    private static Node Line(Ui column, string text, TextColour ink)
     {
         column.Row(row =>
         {
-            row.Icon(ink == Ink.Good ? "up" : "down", 12, ink);
+            row.Icon(ink == TextColour.Good ? "up" : "down", 12, ink);
             row.Small(text, ink).Grow();
         }, 6).Tall(18).As(out var line);
         return line;
@@ -163,20 +163,20 @@ public class LeaderboardRewardsPanelEntry : UIElement
         ui.Node.Rect.Height = 29;
         ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
         {
-            row.Text(out nameLabel, "", Cut.NameS).At(10, 0, 120, 29);
-            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 230, 29).Shrinks(12);
+            row.Text(out nameLabel, "", TextStyles.NameS).At(10, 0, 120, 29);
+            row.Text(out rewardLabel, "", TextStyles.NameS, align: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
     public void Setup(BoardBracket bracket)
     {
-        nameLabel.Say(bracket.Name);
+        nameLabel.SetLocalisedText(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
             bracket.Looks, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<ChoiceFace>()!.Writes(nameLabel, Theme.Bone, bracket.Way > 0 ? Theme.GoodOnBone : bracket.Way < 0 ? Theme.BadOnBone : Theme.OnBone);
+        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTinted(nameLabel, Theme.Bone, bracket.Way > 0 ? Theme.GoodOnBone : bracket.Way < 0 ? Theme.BadOnBone : Theme.OnBone);
         playerHasRewardObject.SetQuietly(bracket.IsPlayers);
-        playerHasRewardObject.Look.Finish();
+        playerHasRewardObject.VisualState.Finish();
     }
 }

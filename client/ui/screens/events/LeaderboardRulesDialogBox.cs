@@ -35,15 +35,15 @@ public class LeaderboardRulesDialogBox : UIDialogBox
 
     private static void Rule(Ui rules, string sign, string text) => rules.Row(rule =>
     {
-        rule.Icon(sign, 24, Ink.Soft);
+        rule.Icon(sign, 24, TextColour.Soft);
         rule.Body(text).Grow();
     }, 16).Pad(16, 0, 16, 0).Tall(72).On(Surface.Well);
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        infoToggle.Changed.Wire(on => ShowPage(on, rules: false));
-        rulesToggle.Changed.Wire(on => ShowPage(on, rules: true));
+        infoToggle.Changed.AddPermanent(on => ShowPage(on, rules: false));
+        rulesToggle.Changed.AddPermanent(on => ShowPage(on, rules: true));
     }
 
     public void Show(Mode mode)
@@ -58,7 +58,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     private void ShowPage(bool on, bool rules)
     {
         if (!on) return;
-        titleLabel.Say(rules ? Texts.Rules : Texts.Information);
+        titleLabel.SetLocalisedText(rules ? Texts.Rules : Texts.Information);
         infoContainer.SetActive(!rules);
         rulesContainer.SetActive(rules);
         if (rules) return;
@@ -109,7 +109,7 @@ public class LeaderboardTierPanel : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Icon(out trophy, "trophy", 28);
-        row.Name(out label).Grow().Shrinks(13);
+        row.Name(out label).Grow().ShrinkToFit(13);
     }, 12).Fill();
 
     public void Setup(LeaderboardType board, LeaderboardTier league)
@@ -130,6 +130,6 @@ public class LeaderboardTierPanel : UIElement
     private void Show(string sign, string name, SkiaSharp.SKColor colour)
     {
         (trophy.Name, trophy.Color) = (sign, colour);
-        label.Say(name);
+        label.SetLocalisedText(name);
     }
 }

@@ -45,14 +45,14 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").Along(32, 132, 24, Beside).As(out mHeads);
+        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").AlongTop(32, 132, 24, Beside).As(out mHeads);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
-        page.Ui.Add(out rewards).FootRight(24, 24, 408, 378);
-        page.Ui.Add(out calculatingRewardsPanel).Middle(640, 170).Hidden();
-        page.Ui.Text(out noFriends, Texts.NoFriendsYet, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
+        page.Ui.Add(out rewards).BottomRight(24, 24, 408, 378);
+        page.Ui.Add(out calculatingRewardsPanel).Centre(640, 170).Hidden();
+        page.Ui.Text(out noFriends, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
         MainInfo = rewards.mainInfo;
         HofInfo = rewards.hallInfo;
@@ -165,14 +165,14 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall && !counting);
         HofInfo.SetActive(hall);
-        mScore.Say(hall ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
+        mScore.SetLocalisedText(hall ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
         // Without a winner of last week, there is room for the prizes at the top.
         if (LeaderboardLastSeasonWinner.Winner(type) == null) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
-        else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
+        else new Placed(rewards.Node).BottomRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(type);
         if (counting) seasonWinner.SetActive(false);
         mPreviousLeaderboard = type;
@@ -190,10 +190,10 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
 
     protected override void Layout(Ui ui) => ui.Column(calculating =>
     {
-        calculating.Icon("clock", 44, Ink.Soft);
-        calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
-        calculating.Text(out _, Texts.PrizesReadyIn, Cut.Text, Ink.Soft, Align.Centre);
-        calculating.Text(out _, "", Cut.LiveL, align: Align.Centre).With(out countdown);
+        calculating.Icon("clock", 44, TextColour.Soft);
+        calculating.Text(out _, Texts.SeasonCounted, TextStyles.Title, align: Align.Centre);
+        calculating.Text(out _, Texts.PrizesReadyIn, TextStyles.Text, TextColour.Soft, Align.Centre);
+        calculating.Text(out _, "", TextStyles.LiveL, align: Align.Centre).With(out countdown);
     }, 12).Fill();
 
     protected override void OnActivate() =>

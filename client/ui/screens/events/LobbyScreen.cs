@@ -38,13 +38,13 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         page.Ui.Row(options =>
         {
             options.Switch(out friendsOnly);
-            options.Words(Texts.FriendsOnly, Ink.Bone).Shrinks(13).Grow();
+            options.TextLine(Texts.FriendsOnly, TextColour.Bone).ShrinkToFit(13).Grow();
             options.Switch(out fillWithBots);
-            options.Words(Texts.ComputerTeamsFillUp, Ink.Bone).Shrinks(13).Grow(2);
-        }, name: "Options").AlongFoot(48, 20, 444, 370).As(out hostOptions);
-        page.Ui.Main(out raceButton, Texts.StartTheRace, "").FootRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, Cut.NameL, align: Align.Centre).Fill()).FootRight(24, 16, 330, 56).Hidden().As(out readyObject);
-        page.Ui.Text(out notReady, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 75, 330, 18).Shrinks(11);
+            options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
+        }, name: "Options").AlongBottom(48, 20, 444, 370).As(out hostOptions);
+        page.Ui.Main(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
+        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameL, align: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().As(out readyObject);
+        page.Ui.Text(out notReady, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
     public override void OnStart()
@@ -95,7 +95,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             Rooms.Reset();
             return;
         }
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
         mStartsRace = false;
@@ -165,9 +165,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>
     private static void SayWhoIsMissing(Label label, LobbyPlace[] late)
     {
-        if (late is [{ Mine: true }]) label.Say(Texts.WaitingForYou);
-        else if (late is [var last]) label.Text = Localisation.With(Texts.WaitingForTeam, last.Name);
-        else label.Say(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
+        if (late is [{ Mine: true }]) label.SetLocalisedText(Texts.WaitingForYou);
+        else if (late is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
+        else label.SetLocalisedText(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
     }
 
     /// <summary>If the player becomes the host, and the field depends on the host's tier, sets how far the cars of his tier are apart.</summary>
@@ -176,7 +176,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();
         if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
         {
-            options.performanceNormalized = LobbyWords.FieldSpreadOfTier;
+            options.performanceNormalized = LobbyTexts.FieldSpreadOfTier;
             mLobbyManager.SetLobbyOptions(options);
         }
         playerWasHost = isHost;
@@ -221,7 +221,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyWords.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
+            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
     // ---- What happens in the room ----
@@ -297,28 +297,28 @@ public class UILobbyRaceDetails : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 212);
+        ui.Put<FieldGraphic>("Sky", out var sky).Fill(0, 0, 0, 212);
         (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 90, .7f);
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
-        ui.Icon(out _hidden, "help", 120, Ink.Faint).Fill(36, 28, 36, 268);
+        ui.Icon(out _hidden, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
         ui.Column(words =>
         {
-            words.Title(out trackName).Shrinks(24);
+            words.Title(out trackName).ShrinkToFit(24);
             words.Row(row =>
             {
                 row.Flag(out flag, 24);
-                row.Words(out layout);
+                row.TextLine(out layout);
             });
             words.Space(14);
             circuitDetails.LayOutRain(new(words.Fact(out weather, Texts.Weather, "cloud").Tall(29).Node));
             words.Fact(out raceLength, Texts.RaceLength, "lap").Tall(29);
             words.Fact(out performance, Texts.FieldOfTeams, "stopwatch").Tall(29);
             words.Fact(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Tall(29);
-        }, 0).AlongFoot(196, 20, 24, 24);
+        }, 0).AlongBottom(196, 20, 24, 24);
         ui.IconButton(out infoButton, "info", kind: ButtonKind.Bare).Right(12, 12, 48, 48);
-        ui.IconButton(out changeButton, "edit").FootRight(24, 180, 48, 48);
+        ui.IconButton(out changeButton, "edit").BottomRight(24, 180, 48, 48);
     }
 
     /// <param name="isHost">Whether the player is the host, who alone can change the race.</param>
@@ -327,7 +327,7 @@ public class UILobbyRaceDetails : UIElement
         var known = lobby.Circuit != null;
         changeButton.SetActive(isHost);
         infoButton.SetActive(known);
-        trackName.Say(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
+        trackName.SetLocalisedText(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
         circuit.SetActive(known);
         _hidden.SetActive(!known);
         flag.SetActive(known);
@@ -338,8 +338,8 @@ public class UILobbyRaceDetails : UIElement
         }
         circuitDetails.Setup(lobby.Circuit, rain: lobby.Rain);
         circuitDetails.chanceOfRainContainer.SetActive(known && lobby.Rain != 100);
-        layout.Say(lobby.Layout);
+        layout.SetLocalisedText(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
-        virtualSafetyCar.Say(lobby.SafetyCar ? Texts.On : Texts.Off);
+        virtualSafetyCar.SetLocalisedText(lobby.SafetyCar ? Texts.On : Texts.Off);
     }
 }

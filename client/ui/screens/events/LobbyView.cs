@@ -26,9 +26,9 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
         var (room, race, options) = (rooms.lobbyManager, rooms.lobbyManager.dataManager.GetRaceDetails(), rooms.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
-            LobbyWords.Length(race.GetRaceSetup()), LobbyWords.Field(options, LobbyHostTier.Now), options.virtualSafetyCarEnabled, options.friendsOnly,
-            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyWords.Rain(race.GetWeatherSetupType()) };
+        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.Now), options.virtualSafetyCarEnabled, options.friendsOnly,
+            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyTexts.Rain(race.GetWeatherSetupType()) };
     }
 
     private static LobbyPlace[] PlacesOf(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)
@@ -56,13 +56,13 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
 
     private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> worn)
     {
-        var sign = TeamSigns.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamSigns.Dress(sign, worn));
+        var sign = TeamAppearance.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamAppearance.Dress(sign, worn));
     }
 }
 
 /// <summary>What friends have settled, in words.</summary>
-public static class LobbyWords
+public static class LobbyTexts
 {
     public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
     {
@@ -90,7 +90,7 @@ public static class LobbyWords
     public static string Field(PWFLobbyOptions options, int tier)
     {
         if (options.performanceEnabled) return Spread(options.performanceNormalized);
-        return tier == 0 ? "" : Localisation.With(Texts.Tier, tier);
+        return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
     /// <summary>How far the cars of the player's tier lie apart, in seconds.</summary>
@@ -99,7 +99,7 @@ public static class LobbyWords
 
     /// <summary>A text on how many seconds a lap the worst car is slower than the best one.</summary>
     public static string Spread(float normalized) =>
-        Localisation.With(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
+        Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 
 /// <summary>The tier of the room's host, by which the field is balanced.</summary>

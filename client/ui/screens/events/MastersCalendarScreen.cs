@@ -35,7 +35,7 @@ public class MastersCalendarScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
     }
 
     public override void OnUpdate()
@@ -52,7 +52,7 @@ public class MastersCalendarScreen : UIScreen
             dayEntries[day].SetActive(day < Tournament.TournamentLength);
             if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
         }
-        points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
+        points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
         position.Text = Tournament.PlaceText;
     }
 }
@@ -85,41 +85,41 @@ public class UITournamentDay : UIElement
             slot.Put<GridSlotLook>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
-            slot.Column(past => results = past.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongFoot(160, 20, 18, 12).As(out pastState);
+            slot.Column(past => results = past.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).As(out pastState);
             slot.Row(time =>
             {
-                time.Icon("clock", 16, Ink.Soft);
-                time.Name(out opensIn, "", Ink.Soft);
-            }).AlongFoot(24, 20, 20, 12).As(out futureState);
+                time.Icon("clock", 16, TextColour.Soft);
+                time.Name(out opensIn, "", TextColour.Soft);
+            }).AlongBottom(24, 20, 20, 12).As(out futureState);
         }).Fill().As(out mSlot);
         ui.Box(today =>
         {
             today.Box(picture =>
             {
-                picture.Put<FieldLook>("Sky", out var sky).Fill();
+                picture.Put<FieldGraphic>("Sky", out var sky).Fill();
                 (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
                 picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
                 todaysTrackImage.Next = true;
-                picture.Title(out todaysTrackName).AlongFoot(40, 18, 24, 24).Shrinks(24);
+                picture.Title(out todaysTrackName).AlongBottom(40, 18, 24, 24).ShrinkToFit(24);
             }).Fill(0, 0, 0, 298);
             today.Row(races =>
             {
                 todaysResults = races.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
                 foreach (var race in todaysResults) new Placed(race.Node).Grow();
-            }, 8, stretch: true).AlongFoot(76, 214, 16, 16);
-            today.Small(out timerText).Foot(24, 180, 230, 18);
-            today.Clock(out nextRaceTimer).Foot(24, 138, 200, 40).As(out countdown);
-            today.Text(out racesRemaining, "", Cut.Small, Ink.Soft, Align.End).FootRight(24, 150, 180, 18);
-            today.Words(Texts.AutomaticEntry, Ink.Bone).AlongFoot(23, 94, 24, 100).As(out notifyName);
-            today.Switch(out notifyToggle).FootRight(18, 84, 64, 40).As(out notifyTick);
-            today.Main(out raceButton, Texts.EnterRace).AlongFoot(56, 16, 16, 6);
+            }, 8, stretch: true).AlongBottom(76, 214, 16, 16);
+            today.Small(out timerText).BottomLeft(24, 180, 230, 18);
+            today.Clock(out nextRaceTimer).BottomLeft(24, 138, 200, 40).As(out countdown);
+            today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
+            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out notifyName);
+            today.Switch(out notifyToggle).BottomRight(18, 84, 64, 40).As(out notifyTick);
+            today.Main(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).As(out currentState);
-        ui.Press(out detailsButton, _ => { });
+        ui.ClickableBox(out detailsButton, _ => { });
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
         ui.Heading(out dayText).At(20, 14, 200, 26);
-        detailsButton.Clicked.Wire(OnDetailsButton);
-        raceButton.Clicked.Wire(OnRaceButton);
-        notifyToggle.Changed.Wire(OnNotify);
+        detailsButton.Clicked.AddPermanent(OnDetailsButton);
+        raceButton.Clicked.AddPermanent(OnRaceButton);
+        notifyToggle.Changed.AddPermanent(OnNotify);
     }
 
     public void Setup(int currentDay, int entryDay)
@@ -130,14 +130,14 @@ public class UITournamentDay : UIElement
         pastState.SetActive(entryDay < currentDay);
         var foot = entryDay < currentDay ? 192 : 50;
         new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
-        new Placed(trackName.Node).AlongFoot(26, foot, 20, 12).Shrinks(15);
+        new Placed(trackName.Node).AlongBottom(26, foot, 20, 12).ShrinkToFit(15);
         futureState.SetActive(entryDay > currentDay);
         // For today, the part below the circuit is left to the button that enters the race.
         new Placed(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
 
-        dayText.Say(Texts.DayNumber, entryDay + 1);
+        dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         var races = Tournament.GetResults(entryDay);
         for (var i = 0; i < results.Length; i++)
         {
@@ -146,8 +146,8 @@ public class UITournamentDay : UIElement
         }
         if (mCircuit != null)
         {
-            trackName.Say(mCircuit.Name);
-            todaysTrackName.Say(mCircuit.Name);
+            trackName.SetLocalisedText(mCircuit.Name);
+            todaysTrackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
             trackImage.Outline = todaysTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             trackImage.Locked = entryDay > currentDay;
@@ -168,11 +168,11 @@ public class UITournamentDay : UIElement
 
         // The last start of the day may be over.
         var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;
-        timerText.Say(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
+        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
-        if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.Say(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
+        if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
         MastersEventScreen.ShowEntry(raceButton);
         var inTime = open && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
         notifyTick.SetActive(inTime);

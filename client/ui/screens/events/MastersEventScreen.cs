@@ -24,7 +24,7 @@ public class MastersEventScreen : UIScreen
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     /// <summary>Whether the player waits for a race of the tournament.</summary>
-    public static bool IsQueued => Queue.waitsFor == GameModes.Tournament;
+    public static bool IsQueued => Queue.queuedMode == GameModes.Tournament;
 
     public override bool hasRaceClock => IsQueued;
 
@@ -37,27 +37,27 @@ public class MastersEventScreen : UIScreen
         page.Ui.Row(head =>
         {
             head.Flag(out flag, 30);
-            head.Words(out dayText, "", Ink.Bone);
+            head.TextLine(out dayText, "", TextColour.Bone);
         }, 12).At(24, 92, 400, 24);
-        page.Ui.Numeral(out trackName).At(24, 116, 820, 84).Shrinks(56);
+        page.Ui.Numeral(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
         page.Ui.Column(results => todaysResults = results.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
         dayEntries = page.Ui.WeekDays(TournamentClock.RaceDays);
         page.Ui.WeekStanding(out leaderboardButton, out points, out position);
         page.Ui.WeekPrize(out carRender, out prizeName, prize =>
         {
             prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
-            prize.Name(out tournamentTokens, "", Ink.Soft).AlongFoot(22, 20, 24, 150);
-            prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
+            prize.Name(out tournamentTokens, "", TextColour.Soft).AlongBottom(22, 20, 24, 150);
+            prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
         });
         page.Ui.Row(next =>
         {
-            next.Icon("clock", 16, Ink.Soft);
-            next.Words(out timerText);
-            next.Text(out timer, "", Cut.LiveM);
-        }, 8, Align.End).FootRight(24, 84, 352, 24).As(out timerObject);
-        page.Ui.Main(out raceButton, Texts.EnterRace).FootRight(24, 16, 352, 56);
-        page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).Foot(24, 172, 300, 48);
-        page.Ui.Button(out cancelButton, Texts.LeaveQueue).FootRight(24, 16, 352, 56);
+            next.Icon("clock", 16, TextColour.Soft);
+            next.TextLine(out timerText);
+            next.Text(out timer, "", TextStyles.LiveM);
+        }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out timerObject);
+        page.Ui.Main(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
+        page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).BottomLeft(24, 172, 300, 48);
+        page.Ui.Button(out cancelButton, Texts.LeaveQueue).BottomRight(24, 16, 352, 56);
         page.Ui.Add(out intro).Fill().Hidden();
     });
 
@@ -75,7 +75,7 @@ public class MastersEventScreen : UIScreen
     {
         base.OnEnter();
         if (HasEnded()) return;
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         intro.Offer();
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
         {
@@ -105,8 +105,8 @@ public class MastersEventScreen : UIScreen
         base.Refresh();
         if (!Tournament.TournamentActive) return;
         var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
-        dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
-        trackName.Say(today.Name);
+        dayText.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
+        trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
         circuit.Outline = CircuitLooks.OutlineOf(today);
         for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
@@ -127,8 +127,8 @@ public class MastersEventScreen : UIScreen
         raceButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
         var label = calendarButton.Label;
-        if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
-        else label.Say(Texts.BothRacesRun);
+        if (Tournament.RaceAvailable) label.SetLocalisedText(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
+        else label.SetLocalisedText(Texts.BothRacesRun);
         ShowClock();
     }
 
@@ -146,7 +146,7 @@ public class MastersEventScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
         tournamentTokens.Text += takes;
         carRender.Setup(livery);
-        prizeName.Say(livery?.NameCVNID ?? "");
+        prizeName.SetLocalisedText(livery?.NameCVNID ?? "");
         if (livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}")
         {
             mNewPrize = livery.ID;
@@ -169,7 +169,7 @@ public class MastersEventScreen : UIScreen
         var starts = IsQueued || Tournament.HasStartLeft;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if (!left.IsNewSecond(ref mLastSecondDayTimer)) return;
-        timerText.Say(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
+        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
         ShowEntry(raceButton);
         if (IsQueued) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
@@ -190,7 +190,7 @@ public class MastersEventScreen : UIScreen
         var label = button.Label;
         button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
         // The label says now that the player waits for another race, but it is this one.
-        if (IsQueued) label.Say(Texts.EnterRace);
+        if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
     /// <param name="entered">Runs when the player waits for the next start.</param>
@@ -222,20 +222,20 @@ public class UIDayResult : UIElement
         ui.Put("Slot", out _slot).Fill();
         ui.Column(words =>
         {
-            words.Text(out race, "", Cut.NameS, Ink.Soft);
+            words.Text(out race, "", TextStyles.NameS, TextColour.Soft);
             words.Small(out pointsLabel);
         }, 0, Align.Centre).Fill(20, 8, 88, 8);
-        ui.Text(out positionLabel, "", Cut.Clock, align: Align.End).Fill(90, 0, 14).Shrinks(16);
+        ui.Text(out positionLabel, "", TextStyles.Clock, align: Align.End).Fill(90, 0, 14).ShrinkToFit(16);
     }
 
     /// <param name="index">Which race of the day, from 0.</param>
     public void SetResult(int index, TournamentRaceResult? result)
     {
         var has = result is { HasResults: true };
-        race.Say(Texts.TournamentRaceOf, index + 1);
+        race.SetLocalisedText(Texts.TournamentRaceOf, index + 1);
         positionLabel.Text = has ? GameUtility.OrdinalString(result!.position!.Value) : "";
         pointsLabel.SetActive(has);
-        if (has) pointsLabel.Say(Texts.PointsTotal, result!.points!.Value);
+        if (has) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
         _slot.Taken = has;
     }
 }
@@ -264,8 +264,8 @@ public class UIDayEntry : UIElement
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
     {
         card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
-        card.Name(out dayText).AlongFoot(22, 24, 14, 8);
-        card.Small(out result).AlongFoot(18, 8, 14, 8).Shrinks(12);
+        card.Name(out dayText).AlongBottom(22, 24, 14, 8);
+        card.Small(out result).AlongBottom(18, 8, 14, 8).ShrinkToFit(12);
     }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
 
     public void Setup(int currentDay, int entryDay)
@@ -273,18 +273,18 @@ public class UIDayEntry : UIElement
         var tournament = Game.instance.tournamentManager;
         var (circuit, results) = (tournament.GetCircuit(entryDay), tournament.GetResults(entryDay));
         Setup(circuit, currentDay, entryDay);
-        if (results.Count > 0) result.Say(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0), string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
-        else if (entryDay < currentDay) result.Say(Texts.NotRaced);
+        if (results.Count > 0) result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0), string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
+        else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 
     /// <summary>A day of an event keeps no results.</summary>
     public void Setup(Circuit? circuit, int currentDay, int entryDay)
     {
-        dayText.Say(Texts.DayNumber, entryDay + 1);
-        result.Say(circuit?.Name ?? "");
+        dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
+        result.SetLocalisedText(circuit?.Name ?? "");
         if (circuit != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         trackImage.Locked = entryDay >= currentDay;
         toggle.SetQuietly(entryDay == currentDay);
-        toggle.Look.Finish();
+        toggle.VisualState.Finish();
     }
 }

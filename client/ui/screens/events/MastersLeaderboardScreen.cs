@@ -27,21 +27,21 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out globalToggle, Texts.BoardGlobal);
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
-        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").Along(32, 132, 24, Beside);
+        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").AlongTop(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
-        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
+        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
         page.Ui.Column(side =>
         {
             side.Row(time =>
             {
-                time.Words(out tournamentTimeTitle).Grow();
-                time.Icon("clock", 16, Ink.Soft);
+                time.TextLine(out tournamentTimeTitle).Grow();
+                time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out tournamentEndTime);
             }).Tall(28);
             side.Row(most =>
             {
-                most.Words(Texts.MostPoints).Grow();
+                most.TextLine(Texts.MostPoints).Grow();
                 most.Name(out maxPoints);
             }).Tall(28).As(out maxPointsObject);
             side.Space(4);
@@ -114,18 +114,18 @@ public class MastersLeaderboardScreen : UIScreen
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
-        mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
+        mScore.SetLocalisedText(famous ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(famous);
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
         // After a race, the button to continue needs room at the bottom.
         var foot = navBarSettings.showContinueButton ? 96 : 24;
-        new Placed(rewards.Node).FootRight(24, foot, 392, rewards.Tall);
+        new Placed(rewards.Node).BottomRight(24, foot, 392, rewards.Tall);
         new Placed(mSide).AlongRight(392, 24, 88, famous ? foot + rewards.Tall + 16 : foot);
         maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
-        maxPoints.Say(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
-        tournamentTimeTitle.Say(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
+        maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
+        tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
     }
 
     public override void OnUpdate()
@@ -171,18 +171,18 @@ public class MastersLeaderboardBracketEntry : UIElement
         ui.Node.Rect.Height = 32;
         ui.Choice(out achieved, ChoiceFace.Form.Option, row =>
         {
-            row.Text(out bracketName, "", Cut.NameS).Fill(12, 0, 160);
-            row.Text(out prize, "", Cut.NameS, align: Align.End).Fill(120, 0, 12);
+            row.Text(out bracketName, "", TextStyles.NameS).Fill(12, 0, 160);
+            row.Text(out prize, "", TextStyles.NameS, align: Align.End).Fill(120, 0, 12);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
         new Placed(Node).Grow();
     }
 
     public void Setup(TournamentLeaderboardRewardData bracket, bool isReached)
     {
-        bracketName.Say(TournamentManager.NameOf(bracket.bracket));
+        bracketName.SetLocalisedText(TournamentManager.NameOf(bracket.bracket));
         prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static won => won.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static won => UITournamentRewardItem.Say(won.First, won.Second)));
         achieved.SetQuietly(isReached);
-        achieved.Look.Finish();
+        achieved.VisualState.Finish();
     }
 }

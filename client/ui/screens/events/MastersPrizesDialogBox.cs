@@ -48,11 +48,11 @@ public class UITournamentRewardsWidget : UIElement
 
     public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry, bool isPlayerPosition)
     {
-        bracketLabel.Say(TournamentManager.NameOf(bracket));
+        bracketLabel.SetLocalisedText(TournamentManager.NameOf(bracket));
         var won = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
         Ui.Fill(items, won, (item, reward) => item.Setup(reward.First, reward.Second));
         playerPosition.SetQuietly(isPlayerPosition);
-        playerPosition.Look.Finish();
+        playerPosition.VisualState.Finish();
     }
 }
 
@@ -63,7 +63,7 @@ public class UITournamentRewardItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(74, 40);
-        ui.Text(out label, "", Cut.NameS).Fill();
+        ui.Text(out label, "", TextStyles.NameS).Fill();
     }
 
     public void Setup(TournamentRewardType type, int value)

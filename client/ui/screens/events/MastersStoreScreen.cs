@@ -26,8 +26,8 @@ public class MastersStoreScreen : UIScreen
         }, 16, stretch: true).Fill(24, 88, 24, 24);
         page.Ui.Row(waiting =>
         {
-            waiting.Words(Texts.TournamentStartsIn);
-            waiting.Icon("clock", 16, Ink.Soft);
+            waiting.TextLine(Texts.TournamentStartsIn);
+            waiting.Icon("clock", 16, TextColour.Soft);
             waiting.Name(out nextTournament);
         }, 8, Align.End).Right(256, 20, 420, 40).As(out mWaiting);
     });
@@ -92,20 +92,20 @@ public class MastersStoreScreenStore : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Row(head =>
         {
             head.Heading(out title).Grow();
             head.Small(Texts.NewOnesIn);
-            head.Icon("clock", 16, Ink.Soft);
+            head.Icon("clock", 16, TextColour.Soft);
             head.Name(out countdown);
-        }).Along(40, 12, 24, 24);
+        }).AlongTop(40, 12, 24, 24);
         ui.Add(out liveryWidget).Fill(20, 60, 20, 248);
         ui.Row(row =>
         {
             cosmetics = row.Many<CosmeticWidget>(Cards);
             foreach (var card in cosmetics) new Placed(card.Node).Grow();
-        }, 12, stretch: true).AlongFoot(216, 20, 20, 20);
+        }, 12, stretch: true).AlongBottom(216, 20, 20, 20);
     }
 
     public void Setup(MastersStoreScreen.StoreType type, Action bought)
@@ -113,7 +113,7 @@ public class MastersStoreScreenStore : UIElement
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
         (mChanges, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
-        title.Say(isLong ? Texts.LongStore : Texts.ShortStore);
+        title.SetLocalisedText(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
         if (livery != null) liveryWidget.SetupForTournament(livery, bought);

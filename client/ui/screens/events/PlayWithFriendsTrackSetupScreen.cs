@@ -34,20 +34,20 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         page.Ui.Add(out circuits).Fill(24, 88, 480, 24);
         page.Detail(panel =>
         {
-            panel.Put<FieldLook>("Sky", out var sky).Along(176);
+            panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(176);
             (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
-            panel.Icon("help", 104, Ink.Faint).Right(56, 20, 154, 130).As(out mHidden);
+            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).As(out mHidden);
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
-            panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
+            panel.Title(out trackName).AlongTop(44, 92, 24, 212).ShrinkToFit(20);
             panel.Row(about =>
             {
                 about.Flag(out flag, 24);
                 about.Small(out trackInfo);
-            }, 10).Along(18, 140, 24, 24);
+            }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(facts => circuitDetails.LayOutDay(facts, named: false), 24).Along(64, 184, 24, 24).As(out mDay);
+            panel.Row(facts => circuitDetails.LayOutDay(facts, named: false), 24).AlongTop(64, 184, 24, 24).As(out mDay);
             panel.Column(rows =>
             {
                 layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
@@ -64,7 +64,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 }, 12).Tall(40);
                 rows.Row(safety =>
                 {
-                    safety.Words(Texts.VirtualSafetyCar, Ink.Bone).Grow();
+                    safety.TextLine(Texts.VirtualSafetyCar, TextColour.Bone).Grow();
                     safety.Switch(out virtualSafetyCarToggle);
                 }).Tall(40);
             }, 6).Fill(24, 256, 24, 8);
@@ -142,14 +142,14 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         mHidden.SetActive(place == null);
         flag.SetActive(place != null);
         nextCircuitButton.SetActive(place != null);
-        trackName.Say(place?.Name ?? Texts.MysteryCircuit);
-        if (place == null) trackInfo.Say(Texts.MysteryInfo);
+        trackName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);
+        if (place == null) trackInfo.SetLocalisedText(Texts.MysteryInfo);
         else
         {
             outline.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
-            trackInfo.Say(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
-            circuitDetails.Setup(place, rain: LobbyWords.Rain(mWeatherType));
+            trackInfo.SetLocalisedText(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
+            circuitDetails.Setup(place, rain: LobbyTexts.Rain(mWeatherType));
         }
         mDay.SetActive(place != null);
         for (var i = 0; i < MostLayouts; i++)
@@ -170,7 +170,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         ShowSpread();
     }
 
-    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyWords.Spread(performanceSlider.Value) : "";
+    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.Spread(performanceSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
@@ -207,7 +207,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             var options = Room.GetLobbyOptions();
             (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
-            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyWords.FieldSpreadOfTier;
+            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyTexts.FieldSpreadOfTier;
             Room.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
             Room.SetLobbyOptions(options);
         }
@@ -267,8 +267,8 @@ public class UICircuitData : UIElement
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
-        card.Icon(out _hidden, "help", 44, Ink.Soft).Fill(22, 10, 22, 34);
-        card.Text(out circuitName, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 6, 6).Shrinks(11);
+        card.Icon(out _hidden, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
+        card.Text(out circuitName, "", TextStyles.NameS, align: Align.Centre).AlongBottom(18, 10, 6, 6).ShrinkToFit(11);
         card.Flag(out flag, 20).Right(8, 8, 20, 14);
     }).Fill();
 
@@ -284,6 +284,6 @@ public class UICircuitData : UIElement
             outline.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
         }
-        circuitName.Say(place?.Name ?? Texts.MysteryCircuit);
+        circuitName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);
     }
 }

@@ -21,9 +21,9 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.Ui.Icon("friends", 96, Ink.Soft).Middle(96, 96, 0, -70);
-        page.Ui.Text(out _, Texts.RaceWithFriends, Cut.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
-        page.Ui.Text(out errorLabel, "", Cut.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
+        page.Ui.Icon("friends", 96, TextColour.Soft).Centre(96, 96, 0, -70);
+        page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
+        page.Ui.Text(out errorLabel, "", TextStyles.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
         page.Progress(out mStep, out mProgress);
     });
@@ -32,14 +32,14 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mStep.Say(Texts.FindingRoom);
+        mStep.SetLocalisedText(Texts.FindingRoom);
         if (!App.IsActive()) return;
         // A link can be followed from anywhere, whatever was open there.
         UIManager.instance.dialogBoxManager.CloseAll();
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
         // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
         Rooms.lobbyManager.StopAll();
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
         Join(MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "");
@@ -78,7 +78,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private void DisplayError(PlayWithFriendsError error)
     {
-        errorLabel.Say(ServerMaintenanceDialogBox.WhyNotBack(error));
+        errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.WhyNotBack(error));
         errorLabel.SetActive(true);
         GameUtility.SetActive([mStep.Node, mProgress.Node], false);
         (mInError, mErrorTimerSec) = (true, 0);

@@ -26,11 +26,11 @@ public static class FriendsRace
         var drivers = new List<FriendsRaceDriver>();
         foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
         {
-            if (TeamSigns.IsHidden(team)) continue;
+            if (TeamAppearance.IsHidden(team)) continue;
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var standing = new TeamResult(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+            var standing = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 Picture = team.avatarURL, Membership = team.vipStatus,
                 Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.Of(team, driver))],
@@ -71,16 +71,16 @@ public class RaceWithFriendsResultsScreen : UIScreen
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.Bars();
         page.Ui.Put("Rays", out _sky).Fill();
-        page.Ui.Text(out playerPosition, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedNumeral>();
         page.Ui.Row(row =>
         {
             row.Put("Logo", out _logo).Size(52, 52);
             row.Column(words =>
             {
-                words.Title(out _name).Shrinks(24);
-                words.Words(out playerPoints, "", Ink.Bone);
+                words.Title(out _name).ShrinkToFit(24);
+                words.TextLine(out playerPoints, "", TextColour.Bone);
             }, 0).Grow();
-        }, 16).Foot(36, 336, 484, 64);
+        }, 16).BottomLeft(36, 336, 484, 64);
         _name.Plain = true;
         page.Drivers(column => drivers = column.Many<UIRaceWithFriendsResultsDriver>(2));
         page.Ui.Column(rows =>
@@ -116,7 +116,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             teams[i].Setup(results[i], i + 1, most);
             if (!results[i].Mine) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
-            playerPoints.Say(Texts.PointsTotal, results[i].Points);
+            playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
             // Any place in the upper half is celebrated, because there may be two teams or ten.
             _sky.Celebrates = 2 * i < results.Count;
@@ -148,15 +148,15 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         ui.Node.Rect.Height = 52;
         ui.Put("Back", out mBack).Fill();
         mBack.Painter = Paint;
-        ui.Text(out position, "", Cut.LiveL, align: Align.End).AlongLeft(34, 8);
+        ui.Text(out position, "", TextStyles.LiveL, align: Align.End).AlongLeft(34, 8);
         ui.Row(row => row.Add(out logo).Size(40, 42)).AlongLeft(40, 60);
         ui.Name(out teamName).Fill(116, 0, 190);
         teamName.Plain = true;
         drivers = ui.Many<HeadPicture>(Team.CAR_COUNT);
         for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.AlongRight(42, 136 - i * 46, 5, 5);
-        ui.Text(out points, "", Cut.NameL, align: Align.End).AlongRight(60, 20);
-        ui.Press(out playerButton, _ => { }).Fill();
-        playerButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mPicture));
+        ui.Text(out points, "", TextStyles.NameL, align: Align.End).AlongRight(60, 20);
+        ui.ClickableBox(out playerButton, _ => { }).Fill();
+        playerButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mPicture));
     }
 
     private void Paint(SKCanvas canvas, SKRect rect)
@@ -194,15 +194,15 @@ public class UIRaceWithFriendsResultsDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 92;
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out portrait).AlongLeft(108);
         portrait.Corner = Theme.PanelCorner;
         ui.Flag(out flag, 22).At(124, 18, 22, 15.4f);
         ui.Small(out firstName).At(154, 17, 180, 18);
-        ui.Heading(out lastName).At(124, 42, 220, 26).Shrinks(16);
+        ui.Heading(out lastName).At(124, 42, 220, 26).ShrinkToFit(16);
         firstName.Plain = lastName.Plain = true;
-        ui.Text(out position, "", Cut.Clock, align: Align.End).Right(18, 14, 110, 40);
-        ui.Text(out points, "", Cut.NameS, Ink.Soft, Align.End).Right(20, 58, 120, 18);
+        ui.Text(out position, "", TextStyles.Clock, align: Align.End).Right(18, 14, 110, 40);
+        ui.Text(out points, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(20, 58, 120, 18);
     }
 
     public void Setup(FriendsRaceDriver driver, SKColor team)
@@ -211,6 +211,6 @@ public class UIRaceWithFriendsResultsDriver : UIElement
         (firstName.Text, lastName.Text) = (driver.First, driver.Last);
         flag.SetNationality(driver.Country);
         position.Text = GameUtility.OrdinalString(driver.Position);
-        points.Say(Texts.PointsTotal, driver.Points);
+        points.SetLocalisedText(Texts.PointsTotal, driver.Points);
     }
 }

@@ -16,16 +16,16 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(376, 468, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar, goesWithPage) = (true, false, true);
-        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(280).Node.MoveToBack();
+        (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
+        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 140);
-        dialog.Panel.Add(out reward).Along(208, 32, 84, 84).Loose();
-        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Bare).At(88, 36, 40, 40).Loose();
+        dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
+        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Bare).At(88, 36, 40, 40).IgnoreLayout();
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Space(228);
         dialog.Title(out title, centred: true);
-        dialog.Content.Words(out errorLabel, "", Ink.Bad).Tall(44);
+        dialog.Content.TextLine(out errorLabel, "", TextColour.Bad).Tall(44);
         errorLabel.Wrap = true;
         errorLabel.Horizontal = Align.Centre;
         dialog.Action(out continueButton, Texts.Collect);
@@ -34,9 +34,9 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
         (mPass, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
-        title.Say(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
+        title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
-        reward.Setup(RewardFaces.Of(granted), RewardLook.Ahead);
+        reward.Setup(RewardFaces.Of(granted), RewardState.Ahead);
         SeasonPassScreen.Previews(previewButton, granted);
         continueButtonInteractable = true;
         Open();
@@ -63,7 +63,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         }
         mIsClaiming = false;
         continueButtonInteractable = result.response == ClaimResponse.Failed_InternalError;
-        errorLabel.Say(result.response switch
+        errorLabel.SetLocalisedText(result.response switch
         {
             ClaimResponse.Failed_SeasonPassInvalid or ClaimResponse.Failed_SeasonPassFinished => Texts.PassHasEnded,
             ClaimResponse.Failed_RewardAlreadyClaimed => Texts.PassAlreadyCollected,

@@ -27,23 +27,23 @@ public class SeasonPassScreen : UIScreen
         evening = new(.34f, .95f, .72f);
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Put("Sun", out _stage).Fill();
-        page.Ui.Add(out car).FootRight(24, 318, 720, 360);
+        page.Ui.Add(out car).BottomRight(24, 318, 720, 360);
         car.presetAngle = SideCamera.Angles.RivalA;
 
-        page.Ui.Numeral(out title).At(24, 84, 560, 84).Shrinks(48);
-        page.Ui.Words(out description, "", Ink.Bone).At(26, 176, 520, 23);
+        page.Ui.Numeral(out title).At(24, 84, 560, 84).ShrinkToFit(48);
+        page.Ui.TextLine(out description, "", TextColour.Bone).At(26, 176, 520, 23);
         page.Ui.Row(left =>
         {
-            left.Icon("clock", 16, Ink.Soft);
+            left.Icon("clock", 16, TextColour.Soft);
             left.Name(out timerLabel);
         }, 8).At(26, 202, 300, 24).As(out timer);
         page.Ui.Row(now =>
         {
             now.Heading(out level).Grow();
-            now.Icon("chequered", 18, Ink.Soft);
+            now.Icon("chequered", 18, TextColour.Soft);
             now.Name(out value);
-        }).Foot(26, 398, 420, 26);
-        page.Ui.Bar(out progress, 16).Foot(26, 374, 420, 16);
+        }).BottomLeft(26, 398, 420, 26);
+        page.Ui.Bar(out progress, 16).BottomLeft(26, 374, 420, 16);
         page.Ui.Quiet(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
         prize = previewButton.Node.Below<Label>().First();
 
@@ -53,10 +53,10 @@ public class SeasonPassScreen : UIScreen
             crown.Color = Theme.Gold;
             side.Name(Texts.PassMembers).At(0, 62, 130, 22);
             side.Button(out vipButton, Texts.Join).At(0, 90, 96, 40).As(out vip);
-            side.Icon("helmet", 28, Ink.Bone).At(0, 206, 28, 28);
+            side.Icon("helmet", 28, TextColour.Bone).At(0, 206, 28, 28);
             side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
-        }, "Sides").Foot(24, 16, 130, 304);
-        page.Ui.ScrollRow(out levels, _ => { }, 8).AlongFoot(304, 16, 152, 0);
+        }, "Sides").BottomLeft(24, 16, 130, 304);
+        page.Ui.ScrollRow(out levels, _ => { }, 8).AlongBottom(304, 16, 152, 0);
         _template = ui.Template<UISeasonPassLevelEntry>();
         rewards = [_template.Make(levels.Content)];
     });
@@ -100,10 +100,10 @@ public class SeasonPassScreen : UIScreen
         var pass = Pass.mSeasonPassData!.data;
         var (reached, done, need) = Pass.Progress;
         _stage.Look = UISeasonPassData.GetBackground(pass.id);
-        title.Say(pass.nameID);
-        description.Say(pass.descriptionID);
-        level.Say(Texts.Level, Pass.Level);
-        if (Pass.IsComplete) value.Say(Texts.AllReached);
+        title.SetLocalisedText(pass.nameID);
+        description.SetLocalisedText(pass.descriptionID);
+        level.SetLocalisedText(Texts.Level, Pass.Level);
+        if (Pass.IsComplete) value.SetLocalisedText(Texts.AllReached);
         else value.Text = $"{done}/{need}";
         progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
@@ -126,7 +126,7 @@ public class SeasonPassScreen : UIScreen
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        prize.Text = Localisation.Pair(Localisation.With(Texts.Level, at), Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, at), Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>A livery from all sides, before it is won.</summary>
@@ -165,9 +165,9 @@ public class UISeasonPassLevelEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(Width, 296);
-        ui.Put("Road", out _road).Along(44, 126, -4, -4);
-        ui.Add(out premiumReward).Along(124, 4);
-        ui.Add(out freeReward).Along(124, 168);
+        ui.Put("Road", out _road).AlongTop(44, 126, -4, -4);
+        ui.Add(out premiumReward).AlongTop(124, 4);
+        ui.Add(out freeReward).AlongTop(124, 168);
         ui.IconButton(out premiumPreview, "paint", 32, ButtonKind.Bare).At(2, 6, 32, 32);
         ui.IconButton(out freePreview, "paint", 32, ButtonKind.Bare).At(2, 170, 32, 32);
     }
@@ -189,12 +189,12 @@ public class UISeasonPassLevelEntry : UIElement
         if (reward == null) return;
         var look = pass.GetRewardState(level, path) switch
         {
-            SeasonPassRewardState.ReadyToClaim => RewardLook.Ready,
-            SeasonPassRewardState.Claimed => RewardLook.Claimed,
-            SeasonPassRewardState.Locked => RewardLook.Locked,
-            _ => RewardLook.Ahead,
+            SeasonPassRewardState.ReadyToClaim => RewardState.Ready,
+            SeasonPassRewardState.Claimed => RewardState.Claimed,
+            SeasonPassRewardState.Locked => RewardState.Locked,
+            _ => RewardState.Ahead,
         };
-        cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+        cell.Setup(RewardFaces.Of(reward), look, look == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.ActiveSelf ? preview.Clicked.Raise : null);
     }
 }
@@ -258,9 +258,9 @@ public static class UISeasonPassData
 }
 
 /// <summary>The low sun behind whatever is to be won, its rays over the whole sky, and the floor that it stands on.</summary>
-public sealed class SunStage : StillPicture
+public sealed class SunStage : CachedGraphic
 {
-    public PassBackground Look { get; set { if (field != value) { field = value; Changed(); } } } = UISeasonPassData.GetBackground(1);
+    public PassBackground Look { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
 
     /// <summary>Where the sun sets, in shares of the page.</summary>
     public float X { get; set; } = .71f;

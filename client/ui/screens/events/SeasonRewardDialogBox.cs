@@ -21,26 +21,26 @@ public class SeasonRewardDialogBox : UIDialogBox
             tabs.Tab(out leagueToggle, Texts.League);
             tabs.Tab(out globalToggle, Texts.BoardGlobal);
             tabs.Tab(out friendsToggle, Texts.BoardFriends);
-        }).At(24, 72, 440, 40).Loose();
-        dialog.Panel.Add(out leagueObject).At(24, 124, 440, 214).Loose();
-        dialog.Panel.Add(out globalObject).At(24, 124, 440, 214).Loose();
-        dialog.Panel.Add(out friendsObject).At(24, 124, 440, 214).Loose();
-        dialog.Panel.Add(out seasonWinner).Right(24, 124, 408, 214).Loose();
+        }).At(24, 72, 440, 40).IgnoreLayout();
+        dialog.Panel.Add(out leagueObject).At(24, 124, 440, 214).IgnoreLayout();
+        dialog.Panel.Add(out globalObject).At(24, 124, 440, 214).IgnoreLayout();
+        dialog.Panel.Add(out friendsObject).At(24, 124, 440, 214).IgnoreLayout();
+        dialog.Panel.Add(out seasonWinner).Right(24, 124, 408, 214).IgnoreLayout();
         dialog.Panel.Row(foot =>
         {
-            foot.Text(out moneyTotal, "", Cut.NameL);
-            foot.Text(out tokensTotal, "", Cut.NameL);
+            foot.Text(out moneyTotal, "", TextStyles.NameL);
+            foot.Text(out tokensTotal, "", TextStyles.NameL);
             foot.Space();
             foot.Main(out continueButton, Texts.Collect).AtLeast(200);
-        }, 20).AlongFoot(56, 20, 24, 24).Loose();
+        }, 20).AlongBottom(56, 20, 24, 24).IgnoreLayout();
     });
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        leagueToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.League));
-        globalToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.Global));
-        friendsToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.Friends));
+        leagueToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.League));
+        globalToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.Global));
+        friendsToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.Friends));
     }
 
     public bool Show()
@@ -48,7 +48,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         var results = Season.results;
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
         var prizes = LeaderboardRewardsTables.OfLastSeason();
-        continueButton?.Label.Say(prizes.IsNothing ? Texts.Continue : Texts.Collect);
+        continueButton?.Label.SetLocalisedText(prizes.IsNothing ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.World ?? prizes.Looks.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
@@ -131,11 +131,11 @@ public class SeasonRewardPage : UIElement
     protected override void Layout(Ui ui) => ui.Box(page =>
     {
         page.Add(out tierPanel).At(20, 14, 400, 32);
-        page.Title(out positionLabel).At(20, 62, 400, 40).Shrinks(18);
-        page.Text(out bracketLabel, "", Cut.Text, Ink.Soft).At(20, 104, 400, 44);
+        page.Title(out positionLabel).At(20, 62, 400, 40).ShrinkToFit(18);
+        page.Text(out bracketLabel, "", TextStyles.Text, TextColour.Soft).At(20, 104, 400, 44);
         bracketLabel.Wrap = true;
-        page.Text(out prizeLabel, "", Cut.NameL).At(20, 142, 400, 28);
-        page.Text(out moveLabel, "", Cut.NameS).At(20, 176, 400, 24);
+        page.Text(out prizeLabel, "", TextStyles.NameL).At(20, 142, 400, 28);
+        page.Text(out moveLabel, "", TextStyles.NameS).At(20, 176, 400, 24);
     }).Fill().On(Surface.Well);
 
     /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
@@ -145,7 +145,7 @@ public class SeasonRewardPage : UIElement
         if (position < 1)
         {
             positionLabel.Text = "-";
-            bracketLabel.Say(Texts.NoFriendsYet);
+            bracketLabel.SetLocalisedText(Texts.NoFriendsYet);
         }
         else
         {
@@ -158,7 +158,7 @@ public class SeasonRewardPage : UIElement
             prize?.money > 0 ? GameUtility.Cash(prize.money) : "",
             prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
         }.Where(text => text.Length > 0));
-        moveLabel.Say(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
+        moveLabel.SetLocalisedText(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
         moveLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
     }
 }

@@ -34,7 +34,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
         sky.Kind = Field.Reward;
         ui.Add(out carImage).Fill(140, 230, 140, 90);
         ui.Add(out profile).At(64, 48, 584, 208);
@@ -42,18 +42,18 @@ public sealed class TournamentWinnerScene : UIElement
         {
             mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
             foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
-        }, 16).Along(208, 48, 664, 64);
+        }, 16).AlongTop(208, 48, 664, 64);
         carImage.presetAngle = SideCamera.Angles.RivalB;
-        ui.Title(out tournamentWins).Foot(64, 48, 800, 44);
+        ui.Title(out tournamentWins).BottomLeft(64, 48, 800, 44);
     }
 
     protected override void OnActivate()
     {
         Debug.Log("Getting current leaderboard");
-        PlayFabUtils.Ask(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
+        PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
         {
             Debug.Log("Getting previous leaderboard");
-            PlayFabUtils.Ask(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MostWinners, Version: current.Version - 1), last =>
+            PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MostWinners, Version: current.Version - 1), last =>
             {
                 mEntries = last.Leaderboard;
                 Next();

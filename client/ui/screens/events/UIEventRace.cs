@@ -23,26 +23,26 @@ public class UIEventRace : RaceKind
                 end.Small(Texts.EndsIn);
                 end.Name(out endTime);
             }).As(out endTimeContainer);
-        }).Along(40, 14, 24, 24).As(out runningState);
+        }).AlongTop(40, 14, 24, 24).As(out runningState);
         ui.Row(announced =>
         {
-            announced.Icon("clock", 16, Ink.Soft);
+            announced.Icon("clock", 16, TextColour.Soft);
             announced.Small(Texts.StartsIn);
             announced.Name(out startTime);
-        }).Along(40, 14, 24, 24).As(out startTimeContainer);
-        ui.Words(Texts.NoEvent).Along(40, 14, 24, 24).As(out disabledState);
-        ui.Icon(out logo, "", 32).Foot(24, 108, 32, 32);
+        }).AlongTop(40, 14, 24, 24).As(out startTimeContainer);
+        ui.TextLine(Texts.NoEvent).AlongTop(40, 14, 24, 24).As(out disabledState);
+        ui.Icon(out logo, "", 32).BottomLeft(24, 108, 32, 32);
         name.Node.Rect.AlongBottom(44, 102, 64, 24);
         ui.Column(about =>
         {
-            about.Body(out description, "", Ink.Bone);
-            description.Style = Cut.Small;
+            about.Body(out description, "", TextColour.Bone);
+            description.Style = TextStyles.Small;
             featureEntries = about.Many<UIEventFeatureEntry>(Features);
-        }, 0, Align.End).AlongFoot(160, 240, 24, 24);
+        }, 0, Align.End).AlongBottom(160, 240, 24, 24);
         new Placed(circuit.Node).Fill(72, 56, 72, 396);
     }
 
-    protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
+    protected override void OnCreate() => button.Clicked.AddPermanent(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
 
     public void Setup()
     {
@@ -55,7 +55,7 @@ public class UIEventRace : RaceKind
         logo.Name = about?.logo is { Length: > 0 } sign ? sign : "star";
         Setup(logo.Name, about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipLooks.FirstPrize(GameModes.Event));
-        description.Say(running ? about?.description_LocID ?? "" : "");
+        description.SetLocalisedText(running ? about?.description_LocID ?? "" : "");
         runningState.SetActive(running);
         disabledState.SetActive(data.state == EventData.State.Disabled);
         startTimeContainer.SetActive(!running && !disabledState.ActiveSelf && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
@@ -89,9 +89,9 @@ public class UIEventFeatureEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 26;
-        ui.Icon("check", 16, Ink.Good).At(0, 5, 16, 16);
-        ui.Text(out label, "", Cut.NameS).Fill(26).Shrinks(12);
+        ui.Icon("check", 16, TextColour.Good).At(0, 5, 16, 16);
+        ui.Text(out label, "", TextStyles.NameS).Fill(26).ShrinkToFit(12);
     }
 
-    public void Setup(string key) => label.Say(key);
+    public void Setup(string key) => label.SetLocalisedText(key);
 }

@@ -13,7 +13,7 @@ public abstract class UIFriend : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
-        ui.Put<SurfaceLook>("Back", out var back).Fill(-12, 3, -12, 3).As(out var plate);
+        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).As(out var plate);
         back.Kind = Surface.Well;
         Invitation = plate;
         ui.Row(row =>
@@ -24,8 +24,8 @@ public abstract class UIFriend : UIElement
                 words.Name(out displayName);
                 words.Row(facts =>
                 {
-                    facts.Icon(out online, "person", 14, Ink.Good);
-                    facts.Icon(out recentlyOnline, "clock", 14, Ink.Soft);
+                    facts.Icon(out online, "person", 14, TextColour.Good);
+                    facts.Icon(out recentlyOnline, "clock", 14, TextColour.Soft);
                     facts.Small(out lastLogin);
                 }, 6).Tall(18);
             }, -1).Grow();
@@ -48,9 +48,9 @@ public abstract class UIFriend : UIElement
         var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
         online.SetActive(isHere);
         recentlyOnline.SetActive(!isHere);
-        var since = away.TotalDays >= 1 ? Localisation.With(away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)away.TotalDays)
-            : away.TotalHours >= 1 ? Localisation.With(Texts.HoursAgo, (int)away.TotalHours) : Localisation.With(Texts.MinutesAgo, Math.Max(1, (int)away.TotalMinutes));
-        lastLogin.Text = $"{Localisation.With(Texts.Tier, friend.Series + 1)} · {since}";
+        var since = away.TotalDays >= 1 ? Localisation.Format(away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)away.TotalDays)
+            : away.TotalHours >= 1 ? Localisation.Format(Texts.HoursAgo, (int)away.TotalHours) : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)away.TotalMinutes));
+        lastLogin.Text = $"{Localisation.Format(Texts.Tier, friend.Series + 1)} · {since}";
         Invitation.SetActive(false);
     }
 }
@@ -64,8 +64,8 @@ public class UIFriendListEntry : UIFriend
     {
         row.Button(out joinButton, Texts.JoinRoom).AtLeast(92).Tall(44);
         row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Quiet).AtLeast(92).Tall(44);
-        joinButton.Clicked.Wire(OnJoinButton);
-        challengeButton.Clicked.Wire(OnChallengeButton);
+        joinButton.Clicked.AddPermanent(OnJoinButton);
+        challengeButton.Clicked.AddPermanent(OnChallengeButton);
     }
 
     public override void Setup(FriendData friend)
@@ -96,7 +96,7 @@ public class UIFriendAddPlayersPopup : UIFriend
     protected override void LayOutButton(Ui row)
     {
         row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(92).Tall(44);
-        inviteButton.Clicked.Wire(OnInviteButton);
+        inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
     public override void Setup(FriendData friend)

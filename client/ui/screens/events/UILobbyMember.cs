@@ -43,8 +43,8 @@ public class UILobbyMembersReady : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Text(out count, "", Cut.Clock);
-        row.Words(Texts.TeamsReady, Ink.Bone);
+        row.Text(out count, "", TextStyles.Clock);
+        row.TextLine(Texts.TeamsReady, TextColour.Bone);
     }, 12, Align.End).Fill();
 
     public void Setup(int ready, int people) => count.Text = $"{ready}/{people}";
@@ -70,29 +70,29 @@ public class UILobbyMember : UIElement
     {
         ui.Put("Slot", out _slot).Fill();
         _slot.Painter = Paint;
-        ui.Press(out infoButton, slot =>
+        ui.ClickableBox(out infoButton, slot =>
         {
             slot.Add(out teamLogo).Fill(19, 42, 13, 70);
-            slot.Text(out displayName, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 42, 10, 4).Shrinks(14);
+            slot.Text(out displayName, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 42, 10, 4).ShrinkToFit(14);
             slot.Row(row =>
             {
                 row.Icon(out stateIcon, "", 16);
-                row.Icon(out lostIcon, "warning", 16, Ink.Soft);
+                row.Icon(out lostIcon, "warning", 16, TextColour.Soft);
                 row.Small(out state);
-            }, 6, Align.Centre).AlongFoot(18, 18, 10, 4);
+            }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.Plain = true;
         // Before the emblem, which can have a frame or be a picture.
-        ui.Text(out _number, "", Cut.LiveL, Ink.Soft).At(16, 12, 40, 26);
-        ui.Icon(out hostIcon, "crown", 18, Ink.Soft).At(40, 15, 18, 18);
+        ui.Text(out _number, "", TextStyles.LiveL, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
-        ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
-        ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
+        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _computer);
+        ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // Above the number and the button that removes a player.
-        ui.Add(out chat).Along(26, -14, -12, -12);
-        infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
-        kickButton.Clicked.Wire(OnKickButton);
-        inviteButton.Clicked.Wire(OnInviteButton);
+        ui.Add(out chat).AlongTop(26, -14, -12, -12);
+        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
+        kickButton.Clicked.AddPermanent(OnKickButton);
+        inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
     protected override void OnCreate() => chat.SetActive(false);
@@ -145,7 +145,7 @@ public class UILobbyMember : UIElement
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
         // If the place is held for an invited friend, the button replaces his badge.
-        new Placed(inviteButton.Node).AlongFoot(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
+        new Placed(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _computer.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var words) = place switch
         {
@@ -157,7 +157,7 @@ public class UILobbyMember : UIElement
             { State: LobbyPlaceState.Bot } => ("", invites ? "" : Texts.PlaceComputer),
             _ => ("", ""),
         };
-        state.Say(words);
+        state.SetLocalisedText(words);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
         lostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
         stateIcon.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
@@ -187,7 +187,7 @@ public class UILobbyMemberChat : UIElement
             canvas.Fill(tail, Theme.ChosenFoot);
             canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
         };
-        ui.Text(out text, "", Cut.NameS, Ink.OnBone, Align.Centre).Fill(6, 0, 6).Shrinks(12);
+        ui.Text(out text, "", TextStyles.NameS, TextColour.OnBone, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }
 
     public void OnChat(string line) => GoOn((line, 0));
@@ -196,7 +196,7 @@ public class UILobbyMemberChat : UIElement
     {
         (mLine, mTimer) = inSaid;
         SetActive(mLine != null);
-        if (mLine != null) text.Say(mLine);
+        if (mLine != null) text.SetLocalisedText(mLine);
     }
 
     protected override void OnFrame()

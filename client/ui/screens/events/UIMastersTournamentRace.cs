@@ -23,14 +23,14 @@ public class UIMastersTournamentRace : RaceKind
         {
             place.Flag(out flag);
             place.Name(out trackName).Grow();
-        }).Along(40, 14, 24, 64).As(out mPlace);
-        ui.Column(rows => leaders = rows.Many<NarrowLeaderboardEntry>(Leaders), 4).AlongFoot(152, 212, 12, 12);
+        }).AlongTop(40, 14, 24, 64).As(out mPlace);
+        ui.Column(rows => leaders = rows.Many<NarrowLeaderboardEntry>(Leaders), 4).AlongBottom(152, 212, 12, 12);
     }
 
     protected override void OnCreate()
     {
-        button.Clicked.Wire(OnRaceButton);
-        leaderboardButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
+        button.Clicked.AddPermanent(OnRaceButton);
+        leaderboardButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
     }
 
     public void RefreshPanel()
@@ -39,13 +39,13 @@ public class UIMastersTournamentRace : RaceKind
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, BestPrize());
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
-        if (!open) text.Say(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
-        else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
+        if (!open) text.SetLocalisedText(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
+        else if (active) text.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         mPlace.SetActive(today != null);
         if (today != null)
         {
             flag.SetNationality(today.Country);
-            trackName.Say(today.Name);
+            trackName.SetLocalisedText(today.Name);
         }
         leaderboardButton.SetActive(open);
         var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.Current) : [];
@@ -78,15 +78,15 @@ public class UIHomeScreenTournamentButton : UIElement
         ui.Node.Add<HorizontalGroup>();
         ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Tall(32);
         text = button.Label;
-        text.Style = Cut.Small;
-        button.Clicked.Wire(Open);
+        text.Style = TextStyles.Small;
+        button.Clicked.AddPermanent(Open);
     }
 
     public void Refresh()
     {
         if (!Node.ActiveSelf) return;
         var tournament = Game.instance.tournamentManager;
-        if (tournament.TournamentActive) text.Say(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
+        if (tournament.TournamentActive) text.SetLocalisedText(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
         else GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);
         text.Text = $"{Localisation.Localise(Texts.Tournament)}   <color=#BFBAC6>{(tournament.TournamentActive ? "" : Localisation.Localise(Texts.StartsIn) + " ")}{text.Text}</color>";
     }

@@ -31,12 +31,12 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(26, 26);
-            row.Text(out displayName, "", Cut.NameS).Grow();
+            row.Text(out displayName, "", TextStyles.NameS).Grow();
         }, 8).Fill(8, 0, 8).As(out playerContainer);
         ui.Row(row =>
         {
-            row.Icon("helmet", 18, Ink.Faint);
-            row.Small(Texts.PlaceComputer, Ink.Faint).Grow();
+            row.Icon("helmet", 18, TextColour.Faint);
+            row.Small(Texts.PlaceComputer, TextColour.Faint).Grow();
         }, 8).Fill(11, 0, 8).As(out botContainer);
         displayName.Plain = true;
     }

@@ -23,7 +23,7 @@ public class UITournamentRules : UIElement
 
     public void Setup()
     {
-        points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
+        points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
         position.Text = Tournament.PlaceText;
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
         ChampionshipLooks.ShowRules(rules, refuelling, safetyCar, qualifying, tyreCompounds);

@@ -10,20 +10,20 @@ public static class WeekPages
             {
                 entries = days.Many<UIDayEntry>(count);
                 foreach (var day in entries) new Placed(day.Node).Grow();
-            }, 12, stretch: true).AlongFoot(132, 24, 24, 400);
+            }, 12, stretch: true).AlongBottom(132, 24, 24, 400);
             return entries;
         }
 
         public void WeekStanding(out Button board, out Label points, out Label position)
         {
             Label sum = null!, place = null!;
-            page.Press(out board, standing =>
+            page.ClickableBox(out board, standing =>
             {
-                standing.Words(Texts.YourPoints).At(24, 18, 200, 23);
+                standing.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
                 standing.Numeral(out sum).At(24, 40, 190, 84);
                 standing.Put<TrophyPicture>("Trophy", out var trophy).Right(24, 14, 100, 82);
                 trophy.Cup = "GoldCup";
-                standing.Text(out place, "", Cut.NameM, align: Align.Centre).Right(14, 100, 120, 22);
+                standing.Text(out place, "", TextStyles.NameM, align: Align.Centre).Right(14, 100, 120, 22);
             }).Right(24, 88, 352, 140).On(Surface.Panel);
             (points, position) = (sum, place);
         }
@@ -35,11 +35,11 @@ public static class WeekPages
             Label title = null!;
             page.Box(prize =>
             {
-                prize.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 76);
+                prize.Put<FieldGraphic>("Sky", out var sky).Fill(0, 0, 0, 76);
                 (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 50, .8f);
                 prize.Add(out view).Fill(0, 18, 0, 66);
                 view.presetAngle = SideCamera.Angles.RivalB;
-                prize.Heading(out title).AlongFoot(26, 46, 24, 150).Shrinks(16);
+                prize.Heading(out title).AlongBottom(26, 46, 24, 150).ShrinkToFit(16);
                 price(prize);
             }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
             (car, name) = (view, title);

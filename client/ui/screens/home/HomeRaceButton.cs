@@ -24,7 +24,7 @@ public class UIHomeScreenRaceButton : UIElement
     /// <summary>A row: its name, and a flag while the player waits for it.</summary>
     protected override void Layout(Ui ui)
     {
-        ui.Press(out raceButton, row => row.Row(line =>
+        ui.ClickableBox(out raceButton, row => row.Row(line =>
         {
             line.Icon(out var icon, "", 26);
             line.Space(10);
@@ -35,7 +35,7 @@ public class UIHomeScreenRaceButton : UIElement
                 words.Small(out text);
             }, -2).Grow();
             Node.Add<RaceKindWords>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
-            line.Row(waiting => waiting.Icon("flag", 18, Ink.Good)).As(out raceCountdownObject);
+            line.Row(waiting => waiting.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonFace>()!.Bleed = 12;
         Lobby(ui);
@@ -43,17 +43,17 @@ public class UIHomeScreenRaceButton : UIElement
 
     protected void Lobby(Ui ui) => ui.Row(lobby =>
     {
-        lobby.Words(out lobbyFriendsCounter, "", Ink.Bone).Grow().Shrinks(10);
+        lobby.TextLine(out lobbyFriendsCounter, "", TextColour.Bone).Grow().ShrinkToFit(10);
         lobby.Button(out viewLobby, Texts.ViewLobby);
         lobby.Button(out leaveLobby, Texts.LeaveLobby);
-    }).AlongFoot(56, 16, 16, 16).Hidden().As(out lobbyContainer);
+    }).AlongBottom(56, 16, 16, 16).Hidden().As(out lobbyContainer);
 
     protected override void OnCreate()
     {
-        raceButton.Clicked.Wire(OnRaceButton);
-        cancelButton?.Clicked.Wire(OnCancelButton);
-        viewLobby.Clicked.Wire(OnViewLobbyButton);
-        leaveLobby.Clicked.Wire(OnLeaveLobbyButton);
+        raceButton.Clicked.AddPermanent(OnRaceButton);
+        cancelButton?.Clicked.AddPermanent(OnCancelButton);
+        viewLobby.Clicked.AddPermanent(OnViewLobbyButton);
+        leaveLobby.Clicked.AddPermanent(OnLeaveLobbyButton);
     }
 
     public virtual void Refresh()
@@ -68,7 +68,7 @@ public class UIHomeScreenRaceButton : UIElement
 
     protected void CountFriends()
     {
-        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
+        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.SetLocalisedText(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
     // ---- Into the race ----
@@ -151,15 +151,15 @@ public sealed class RaceKindWords : Component
     {
         (_face, _icon, _name, _text) = (face, icon, name, text);
         // What can't be entered now looks like it.
-        face.Writes(name, Theme.Bone);
+        face.AddTinted(name, Theme.Bone);
     }
 
     public void Say(string sign, SkiaSharp.SKColor colour, string name, string text)
     {
         _icon.Name = sign;
-        _face.Writes(_icon, colour);
-        _name.Say(name);
-        _text.Say(text);
+        _face.AddTinted(_icon, colour);
+        _name.SetLocalisedText(name);
+        _text.SetLocalisedText(text);
     }
 }
 
@@ -182,25 +182,25 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         ui.Row(place =>
         {
             place.Flag(out flag, 24);
-            place.Words(out details);
-        }).Along(23, 15, 24, 24);
-        ui.Title(out trackName).Along(40, 42, 24, 24).Shrinks(24);
+            place.TextLine(out details);
+        }).AlongTop(23, 15, 24, 24);
+        ui.Title(out trackName).AlongTop(40, 42, 24, 24).ShrinkToFit(24);
         ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
         ui.Icon(out mSign, "cash", 96).Fill(60, 86, 60, 146);
-        ui.Small(out startsIn, Texts.StartsIn).Foot(24, 127, 140, 18);
-        ui.Clock(out raceCountdown).Foot(24, 88, 200, 40);
-        ui.Small(out mFirst, Texts.FirstPlace).FootRight(24, 127, 140, 18);
+        ui.Small(out startsIn, Texts.StartsIn).BottomLeft(24, 127, 140, 18);
+        ui.Clock(out raceCountdown).BottomLeft(24, 88, 200, 40);
+        ui.Small(out mFirst, Texts.FirstPlace).BottomRight(24, 127, 140, 18);
         mFirst.Horizontal = Align.End;
-        ui.Value(out prizeMoney).FootRight(24, 97, 180, 22);
-        ui.Main(out raceButton, Texts.Race).AlongFoot(56, 16, 16, 7);
+        ui.Value(out prizeMoney).BottomRight(24, 97, 180, 22);
+        ui.Main(out raceButton, Texts.Race).AlongBottom(56, 16, 16, 7);
         ui.Row(waiting =>
         {
             waiting.Button(out cancelButton, Texts.LeaveQueue).Grow();
             waiting.Button(out calendarButton, Texts.Calendar).Grow();
-        }, 12, stretch: true).AlongFoot(56, 16, 16, 16).As(out raceCountdownObject);
+        }, 12, stretch: true).AlongBottom(56, 16, 16, 16).As(out raceCountdownObject);
         Lobby(ui);
-        calendarButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
+        calendarButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
     }
 
     public override void Refresh()
@@ -210,20 +210,20 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         _ready = Place.currentChampionship is { Races.Count: > 0 };
         if (!_ready) return;
         var championship = Place.currentChampionship!;
-        var mode = Queue.waitsFor ?? GameModes.Championship;
+        var mode = Queue.queuedMode ?? GameModes.Championship;
         var place = mIsInQueue ? Queue.GetEnteredCircuit() : Queue.GetNextCircuit();
         flag.SetActive(place != null);
         circuit.SetActive(place != null);
         mSign.SetActive(place == null);
-        if (place == null) trackName.Say(Texts.ExhibitionRace);
+        if (place == null) trackName.SetLocalisedText(Texts.ExhibitionRace);
         else
         {
-            trackName.Say(place.Name);
+            trackName.SetLocalisedText(place.Name);
             flag.SetNationality(place.Country);
             circuit.Outline = CircuitLooks.OutlineOf(place);
         }
-        if (mode == GameModes.Championship && place != null) details.Say(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
-        else details.Say(Texts.YourRaceStarts);
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
+        else details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // The races of a new player's trial start when he enters them, so there is no countdown that would hurry him.
@@ -249,7 +249,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
         if (!left.IsNewSecond(ref mLastSecond)) return;
         // As on the calendar, the time is only written like a clock once the team waits for the race.
-        raceCountdown!.Style = mIsInQueue ? Cut.Clock : Cut.Title;
+        raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
         // Friends may have joined or left.
         CountFriends();
@@ -281,7 +281,7 @@ public class UIHomeScreenExhibitionButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Button(out button, Texts.RaceEvents).Fill();
-        button.Clicked.Wire(OnButton);
+        button.Clicked.AddPermanent(OnButton);
     }
 
     public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);

@@ -11,12 +11,12 @@ public partial class HomeScreen
             showBackground = false, showRaceCountdown = false, showAssistantButton = true,
             showNewsButton = true, showPlayersOnline = true,
         };
-        page.Ui.Put<Graphic>("Shade", out var shade).Along(230);
+        page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(230);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
-        page.Ui.Put("Car", out carPicture).Foot(256, 220, 632, 200);
+        page.Ui.Put("Car", out carPicture).BottomLeft(256, 220, 632, 200);
         carPicture.Driven = false;
-        page.Ui.Press(out playerButton, _ => { }).At(16, 8, 672, 72);
+        page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
         // With a background, because the frame that members have runs behind it.
@@ -33,7 +33,7 @@ public partial class HomeScreen
             row.Button(out GarageButton, Texts.Garage, "garage");
             row.Add(out storeDoor);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
-            new Ui(RewardsButton.Node).Badge(out presentWaits).Right(-6, -6, 16, 16).Loose();
+            new Ui(RewardsButton.Node).Badge(out presentWaits).Right(-6, -6, 16, 16).IgnoreLayout();
             row.Add(out SeasonPassWidget).Tall(48);
         });
         // All that the shop offers stands in one corner, so that the sky over the car stays free.
@@ -50,14 +50,14 @@ public partial class HomeScreen
             week.Add(out tournamentDoor);
             new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = Marks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
-            GmaButton.Label.Style = Cut.Small;
-            new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
-        }, 8, name: "Week").Along(32, 156, 24, 408);
+            GmaButton.Label.Style = TextStyles.Small;
+            new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).IgnoreLayout();
+        }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // If all of these buttons are shown, they become narrower, so that they don't reach the next race.
         foreach (var (line, least) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
             line.GetOrAdd<LayoutElement>().MinWidth = least;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
-        headline.Style = eventName.Style = Cut.Small;
+        headline.Style = eventName.Style = TextStyles.Small;
         headline.Plain = headline.KeepsWords = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
@@ -67,7 +67,7 @@ public partial class HomeScreen
             tiles.Add(out driversTile).Wide(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.Lay(driversTile);
-            new Ui(driversTile.button.Node).Add(out strategies).FootRight(12, 29, 140, 20);
+            new Ui(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
             tiles.Add(out carTile).Wide(212).Grow(.5f);
             cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);
@@ -98,7 +98,7 @@ public partial class HomeScreen
         {
             Row(races, out AllEventsButton, out _allEvents, "flag", "6CB6FF", Texts.AllEvents).Fill();
             var about = new Ui(AllEventsButton.Node);
-            about.Row(end => end.Icon("lock", 18, Ink.Faint).As(out AllEventsDevLock), 0, Align.End).Fill();
+            about.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out AllEventsDevLock), 0, Align.End).Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = AllEventsDevLock;
             AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
@@ -106,14 +106,14 @@ public partial class HomeScreen
             (ExhibitionButton.raceMode, TournamentButton.raceMode) = (GameModes.Exhibition, GameModes.Tournament);
             ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
             (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
-            races.Icon("star", 16, Ink.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
+            races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
             new Ui(TournamentButton.Node).Row(tournament =>
             {
                 tournament.Icon(out var sign, "tournament", 16);
                 sign.Color = Theme.Hex("B48CFF");
-                tournament.Text(out _, "", Cut.NameS, Ink.Soft).With(out tournamentTimer);
+                tournament.Text(out _, "", TextStyles.NameS, TextColour.Soft).With(out tournamentTimer);
                 tournament.Space(2);
-                tournament.Icon("forward", 14, Ink.Soft);
+                tournament.Icon("forward", 14, TextColour.Soft);
             }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static shown => shown.CatchesTouches = false).Hidden().As(out TournamentEvent);
             TournamentRacesResultsCountdown = Marks(new(TournamentRaceCountdown));
         }).Grow().As(out _races);
@@ -125,26 +125,26 @@ public partial class HomeScreen
         boardPlaces.place = _leaderboard;
         Row(rows, out RaceWithFriendsButton, out _friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         var room = new Ui(RaceWithFriendsButton.Node);
-        room.Row(end => end.Icon("lock", 18, Ink.Faint).As(out RWFDevLock), 0, Align.End).Fill();
+        room.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
-        room.Row(end => end.Text(out FriendsCounter, "", Cut.NameM, Ink.Soft), 0, Align.End).Fill(0, 0, 24);
+        room.Row(end => end.Text(out FriendsCounter, "", TextStyles.NameM, TextColour.Soft), 0, Align.End).Fill(0, 0, 24);
         Row(rows, out var lobby, out var about, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
-        about.Say(Texts.BackToRoom);
-        lobby.Clicked.Wire(() => careerRace.OnViewLobbyButton());
+        about.SetLocalisedText(Texts.BackToRoom);
+        lobby.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
 
     private static Node[] Marks(Ui row)
     {
         var marks = new Node[TournamentRacesPerDay];
-        for (var i = 0; i < marks.Length; i++) row.Icon("check", 16, Ink.Good).Hidden().As(out marks[i]);
+        for (var i = 0; i < marks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().As(out marks[i]);
         return marks;
     }
 
     private static Placed Row(Ui ui, out Button button, out Label text, string icon, string colour, string name)
     {
         (Icon sign, Label title, Label about) = (null!, null!, null!);
-        var row = ui.Press(out button, press => press.Row(line =>
+        var row = ui.ClickableBox(out button, press => press.Row(line =>
         {
             line.Icon(out sign, icon, 26);
             line.Space(10);
@@ -153,13 +153,13 @@ public partial class HomeScreen
                 words.Name(out title, name);
                 words.Small(out about);
             }, -2).Grow();
-            line.Icon("forward", 14, Ink.Soft).Named("Arrow");
+            line.Icon("forward", 14, TextColour.Soft).Named("Arrow");
         }, 6).Fill());
         var face = row.Node.Get<ButtonFace>()!;
         face.Bleed = 12;
         // What can't be entered now looks like it.
-        face.Writes(sign, Theme.Hex(colour));
-        face.Writes(title, Theme.Bone);
+        face.AddTinted(sign, Theme.Hex(colour));
+        face.AddTinted(title, Theme.Bone);
         text = about;
         return row;
     }

@@ -253,8 +253,8 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!rules.Newcomer);
 
-        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
-        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
+        _friends.SetLocalisedText(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
+        _allEvents.SetLocalisedText(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
         ShowEvent(rules.Newcomer);
         ShowRaceKinds(rules);
         ShowCareer();
@@ -270,12 +270,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCareer()
     {
-        if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
+        if (Place.wasPromoted || Place.wasTierPromoted) _career.SetLocalisedText(Texts.PromotedTitle);
         else if (Place.currentChampionship is not { } championship) return;
-        else if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
-        else if (Game.instance.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
-        else if (Game.instance.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
-        else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
+        else if (championship.IsTutorialChampionship()) _career.SetLocalisedText(championship.Name);
+        else if (Game.instance.playerRank.PointsToNextRank is { } rise) _career.SetLocalisedText(Texts.PointsToPromotion, rise);
+        else if (Game.instance.playerRank.IsInEndGame()) _career.SetLocalisedText(Texts.EndGameTitle);
+        else _career.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>

@@ -16,15 +16,15 @@ public class UIHomeScreenDrivers : Component
         drivers = new UIDriver[NUM_DRIVERS];
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
-            new Ui(on.picture).Put("Driver", out Portrait portrait).Foot(i * 88, 14, 146, 146);
+            new Ui(on.picture).Put("Driver", out Portrait portrait).BottomLeft(i * 88, 14, 146, 146);
             portrait.Crop = Crop.Bust;
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
         }
         new Ui(on.picture).Column(marks =>
         {
-            marks.Icon(out outOfContract, "contract", 20, Ink.Bad);
-            marks.Icon(out canUpgrade, "upgrade", 20, Ink.Good);
+            marks.Icon(out outOfContract, "contract", 20, TextColour.Bad);
+            marks.Icon(out canUpgrade, "upgrade", 20, TextColour.Good);
         }, 6).At(10, 10, 20, 46);
     }
 
@@ -33,8 +33,8 @@ public class UIHomeScreenDrivers : Component
         _shown = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        tile.Setup("", default, Texts.Drivers, _shown is (false, > 0) ? Localisation.With(Texts.UpgradesAvailable, _shown.CanUpgrade)
-            : Localisation.With(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
+        tile.Setup("", default, Texts.Drivers, _shown is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shown.CanUpgrade)
+            : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
             (_shown.OutOfContract ? 1 : 0) + _shown.CanUpgrade);
         outOfContract.SetActive(_shown.OutOfContract);
         canUpgrade.SetActive(_shown.CanUpgrade > 0);
@@ -69,10 +69,10 @@ public sealed class UIHomeScreenStrategies : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Icon("lock", 14, Ink.Faint).As(out tierLocked);
+        row.Icon("lock", 14, TextColour.Faint).As(out tierLocked);
         row.Icon(out driver1, "", 18);
         row.Icon(out driver2, "", 18);
-        row.Text(out numCards, "", Cut.NameS);
+        row.Text(out numCards, "", TextStyles.NameS);
     }, 6, Align.End).Fill();
 
     public void Refresh()
@@ -115,8 +115,8 @@ public class UIHomeScreenCarButton : Component
         {
             partWidget = row.Many<UIPartDevInfoWidget>(Kinds.Length);
             for (var i = 0; i < Kinds.Length; i++) partWidget[i].part = Kinds[i];
-        }, 5).AlongFoot(18, 10, 14, 6).Hidden().As(out _departments);
-        new Ui(on.Node).Bar(out inProgressSlider).AlongFoot(4, 4, 14, 14);
+        }, 5).AlongBottom(18, 10, 14, 6).Hidden().As(out _departments);
+        new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
     private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
@@ -150,10 +150,10 @@ public class UIHomeScreenCarButton : Component
         inProgressSlider.SetActive(bench != null);
         if (bench is { } engine)
         {
-            tile.text.Text = Localisation.With(Texts.EngineOnBench, engine.Left);
+            tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(Kinds, Workshop.IsOpen)) tile.text.Say(Texts.BuildPart);
+        else if (Array.Exists(Kinds, Workshop.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -167,9 +167,9 @@ public sealed class CarPerformanceLine : UIElement
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
-        ui.Text(out number, "", Cut.NameS, Ink.Faint).Wide(8);
+        ui.Text(out number, "", TextStyles.NameS, TextColour.Faint).Wide(8);
         ui.Bar(out bar, 5).Grow();
-        ui.Text(out value, "", Cut.NameS, align: Align.End).Wide(28);
+        ui.Text(out value, "", TextStyles.NameS, align: Align.End).Wide(28);
     }
 
     public void Setup(int performance, int slowest, int quickest) =>
@@ -192,9 +192,9 @@ public sealed class UIPartDevInfoWidget : UIElement
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
         // Small, because all three departments may show a time.
-        ui.Text(out buildingTime, "", Cut.NameS with { Size = 13 });
-        ui.Icon("check", 14, Ink.Good).As(out completeObject);
-        ui.Icon("lock", 12, Ink.Faint).As(out specObject);
+        ui.Text(out buildingTime, "", TextStyles.NameS with { Size = 13 });
+        ui.Icon("check", 14, TextColour.Good).As(out completeObject);
+        ui.Icon("lock", 12, TextColour.Faint).As(out specObject);
     }
 
     public void Setup()
@@ -233,8 +233,8 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out button, press => Face(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
-        ui.Bar(out inProgressSlider).AlongFoot(3, 0, 8, 8);
+        ui.ClickableBox(out button, press => Face(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
+        ui.Bar(out inProgressSlider).AlongBottom(3, 0, 8, 8);
     }
 
     /// <summary>A sign, a name, and below it how things stand.</summary>
@@ -247,7 +247,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
             row.Column(words =>
             {
                 words.Name(name);
-                words.Small(out small).Shrinks(10);
+                words.Small(out small).ShrinkToFit(10);
             }, -2).Grow();
         }, 12).Pad(16, 0, 12, 0).Fill();
         state = small;
@@ -258,7 +258,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         var bench = Bench();
         inProgressSlider.SetActive(bench != null);
         if (bench is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
-        else numberOfItems.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
+        else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
     /// <summary>
@@ -271,7 +271,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         var left = Math.Max(1, upgrade.RacesLeft);
         var whole = Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is { } engine
             ? Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine)) : left;
-        return (Localisation.With(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft, $"{left}"), (whole - left + 1) / (whole + 1f));
+        return (Localisation.Format(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft, $"{left}"), (whole - left + 1) / (whole + 1f));
     }
 }
 
@@ -301,12 +301,12 @@ public class UIHomeScreenHQWidget : Component
     {
         tile = on;
         var face = new Ui(on.button.Node);
-        face.Small(out hqLevel).Shrinks(10);
+        face.Small(out hqLevel).ShrinkToFit(10);
         face.Row(row =>
         {
             (hqSign, hqTime, hqMaxLevelObject) = Work(row, "upgrade");
             (projectSign, projectTime, projectsComplete) = Work(row, "research");
-        }, 4).Along(18, 30, 52, 4).As(out _work);
+        }, 4).AlongTop(18, 30, 52, 4).As(out _work);
 
         static (Icon, Label, Node) Work(Ui row, string sign)
         {
@@ -314,8 +314,8 @@ public class UIHomeScreenHQWidget : Component
             row.Row(work =>
             {
                 work.Icon(out icon, sign, 14);
-                work.Text(out time, "", Cut.NameS with { Size = 14 });
-                work.Icon("check", 14, Ink.Good).As(out done);
+                work.Text(out time, "", TextStyles.NameS with { Size = 14 });
+                work.Icon("check", 14, TextColour.Good).As(out done);
             }, 2).Shares();
             return (icon, time, done);
         }
@@ -331,10 +331,10 @@ public class UIHomeScreenHQWidget : Component
         tile.text.SetActive(!isOpen);
         if (!isOpen)
         {
-            tile.text.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
+            tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
             return;
         }
-        hqLevel.Say(Texts.Level, Factory.hqLevel);
+        hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
         // After the name, as long as the count in the corner leaves room.
         hqLevel.Node.Rect.AlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
@@ -380,7 +380,7 @@ public class UIHomeScreenStaffButton : Component
     public void Lay(Tile on)
     {
         tile = on;
-        new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, Ink.Bad);
+        new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
     }
 
     private static (int Free, int Busy) State() => (Math.Max(0, Factory.GetAvalibleStaff()), Factory.GetAssignedStaff());
@@ -394,8 +394,8 @@ public class UIHomeScreenStaffButton : Component
         tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOver ? 1 : 0);
         engineerOutOfContract.SetActive(isOver);
         engineerOutOfContract.Node.Rect.TopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
-        if (isOpen) tile.text.Say(Texts.HomeStaff, _shown.Free, _shown.Busy);
-        else tile.text.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
+        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shown.Free, _shown.Busy);
+        else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
     }
 
     /// <summary>Who built a part is free again when it is done.</summary>

@@ -32,24 +32,24 @@ public class UIHomeScreenChampionshipWidget : UIElement
     protected override void Layout(Ui ui)
     {
         championshipWidget = ui.Node.Add<UIChampionship>();
-        ui.Press(out viewChampionshipButton, row => row.Row(place =>
+        ui.ClickableBox(out viewChampionshipButton, row => row.Row(place =>
         {
             place.ChampionshipLogo(out championshipWidget.championshipLogo).Size(22, 22);
-            place.Words(out tierLabel);
+            place.TextLine(out tierLabel);
             place.Put("Class", out championshipWidget.classBackground).Size(28, 18);
             place.Bar(out championshipWidget.pointsSlider).Wide(96);
             championshipWidget.pointsSlider.Groove = Theme.Bone.Alpha(.2f);
-            place.Text(out championshipWidget.pointsLabel, "", Cut.NameS, Ink.Soft);
+            place.Text(out championshipWidget.pointsLabel, "", TextStyles.NameS, TextColour.Soft);
             place.Add(out weeksRaces);
         }).Fill()).Fill();
-        viewChampionshipButton.Clicked.Wire(OnViewChampionship);
+        viewChampionshipButton.Clicked.AddPermanent(OnViewChampionship);
     }
 
     public void Refresh()
     {
         var place = Game.instance.player.playerChampionshipData;
         championshipWidget.Setup(place.currentChampionship);
-        if (place.currentSeries != null) tierLabel.Say(Texts.Tier, place.currentSeriesID + 1);
+        if (place.currentSeries != null) tierLabel.SetLocalisedText(Texts.Tier, place.currentSeriesID + 1);
         weeksRaces.Setup();
     }
 
@@ -69,19 +69,19 @@ public class UIHomeScreenSeasonPassWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 192;
-        ui.Press(out button, pass =>
+        ui.ClickableBox(out button, pass =>
         {
-            pass.Icon("star", 22, Ink.Soft).At(12, 13, 22, 22);
-            pass.Text(out _, Texts.SeasonPassTitle, Cut.Button).At(48, 5, 130, 22).Shrinks(13);
+            pass.Icon("star", 22, TextColour.Soft).At(12, 13, 22, 22);
+            pass.Text(out _, Texts.SeasonPassTitle, TextStyles.Button).At(48, 5, 130, 22).ShrinkToFit(13);
             pass.Box(level =>
             {
                 level.Small(out nextLevelLabel).At(48, 25, 84, 16);
-                level.Text(out valueLabel, "", Cut.Small, Ink.Soft, Align.End).At(132, 25, 46, 16);
+                level.Text(out valueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).At(132, 25, 46, 16);
                 level.Bar(out valueSlider, 3).At(48, 43, 130, 3);
             }).As(out running);
             pass.Small(out timerLabel).At(48, 28, 130, 18).As(out announcement);
             pass.Put<WaitsMark>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
-            pass.Icon("lock", 16, Ink.Faint).Right(12, 16, 16, 16).As(out disabled);
+            pass.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).As(out disabled);
         }, ButtonKind.Normal).Fill();
     }
 
@@ -100,7 +100,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (live) button.Clicked.Add(OnButton);
-        if (claims) timerLabel.Say(Texts.Collect);
+        if (claims) timerLabel.SetLocalisedText(Texts.Collect);
         else if (live && player != null) ShowProgress();
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
@@ -110,7 +110,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         var (_, progress, need) = Pass.Progress;
         valueLabel.Text = $"{progress}/{need}";
         valueSlider.Value = need < 1 ? 0 : Math.Clamp(progress / (float)need, 0, 1);
-        nextLevelLabel.Say(Texts.Level, Pass.Level);
+        nextLevelLabel.SetLocalisedText(Texts.Level, Pass.Level);
     }
 
     public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.SeasonPassScreen);

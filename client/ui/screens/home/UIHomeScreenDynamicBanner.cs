@@ -15,7 +15,7 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     {
         base.Layout(ui);
         new Placed(cosmetic.Node).Fill(0, 10, 84, 122);
-        new Placed(carRender.Node).Foot(10, 92, 204, 116);
+        new Placed(carRender.Node).BottomLeft(10, 92, 204, 116);
     }
 
     public void Setup()

@@ -50,6 +50,6 @@ public class UIHomeScreenLeaderboardController : Component
     {
         if (Boards.GetOwnPlace(board) is { } own)
             place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.NameOf(board)), GameUtility.OrdinalString(own + 1));
-        else if (Boards.GetOwnPlace(LeaderboardType.League) == null) place.Say(Texts.BestTeamsOfWeek);
+        else if (Boards.GetOwnPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
     }
 }

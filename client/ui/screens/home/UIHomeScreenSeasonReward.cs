@@ -10,7 +10,7 @@ public class UIHomeScreenSeasonReward : UIElement
         (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
         ui.Small(Texts.WeeklyRaceCount);
         ui.Segments(out races, 5, pips: true).Tall(12);
-        ui.Text(out racesCompleted, "", Cut.NameS, Ink.Soft);
+        ui.Text(out racesCompleted, "", TextStyles.NameS, TextColour.Soft);
     }
 
     public void Setup()

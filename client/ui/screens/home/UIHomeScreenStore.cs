@@ -11,17 +11,17 @@ public class UIHomeScreenStore : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(192, 48);
-        ui.Press(out button, door => door.Row(row =>
+        ui.ClickableBox(out button, door => door.Row(row =>
         {
             row.Icon(out sign, "store", 22);
             row.Column(words =>
             {
                 words.Name(Texts.Store);
-                words.Small(out label).Shrinks(11);
+                words.Small(out label).ShrinkToFit(11);
             }, -3).Grow();
         }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Fill();
         ui.Badge(out badge).Right(-8, -8, 24, 24);
-        button.Clicked.Wire(OnButton);
+        button.Clicked.AddPermanent(OnButton);
     }
 
     private static bool Pays => Game.instance.vipManager.HasVIPToCollect();
@@ -29,9 +29,9 @@ public class UIHomeScreenStore : UIElement
     public void Setup()
     {
         (sign.Name, sign.Color) = Pays ? ("crown", Theme.Gold) : ("store", Theme.Bone);
-        if (Pays) label.Say(Texts.TodaysPayWaits);
+        if (Pays) label.SetLocalisedText(Texts.TodaysPayWaits);
         else if (UIHomeScreenCashButton.IsFree) label.Text = UIHomeScreenCashButton.Amounts();
-        else label.Say(Texts.LiveriesAndMore);
+        else label.SetLocalisedText(Texts.LiveriesAndMore);
         badge.Waiting = Pays;
         badge.Count = Pays ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
     }
@@ -59,7 +59,7 @@ public class HomeOffers : UIElement
         ui.Node.Add<VerticalGroup>().Spacing = 8;
         ui.Add(out cash);
         ui.Add(out starterPack);
-        new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).Loose();
+        new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).IgnoreLayout();
     }
 
     public void UpdateState()
@@ -96,13 +96,13 @@ public class ShopDoorSign : UIElement
         (row.Spacing, row.Across, row.Stretch) = (10, Align.Centre, false);
         new Placed(ui.Node).Pad(12, 0, 14, 0).Tall(32);
         ui.Icon(out sign, "store", 18);
-        ui.Small(out label, "", Ink.Bone);
-        button.Clicked.Wire(() => mOpen());
+        ui.Small(out label, "", TextColour.Bone);
+        button.Clicked.AddPermanent(() => mOpen());
     }
 
     protected void Say(string icon, SKColor colour, string name, Action open)
     {
         (sign.Name, sign.Color, mOpen) = (icon, colour, open);
-        label.Say(name);
+        label.SetLocalisedText(name);
     }
 }

@@ -15,15 +15,15 @@ public class EngineerApplicationsScreen : UIScreen
     {
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Box(UIEngineer.LayHeads).Along(18, 88, 24, 24);
+        page.Ui.Box(UIEngineer.LayHeads).AlongTop(18, 88, 24, 24);
         page.Ui.Box(lead =>
         {
             leadEngineer = lead.Node.Add<UIEngineer>();
             leadEngineer.LayRow(lead);
             lead.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
-        }).Along(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
-        page.Ui.Heading(out leadEngineer.role, Texts.LeadEngineer).At(24, 82, 390, 26).Shrinks(16);
-        page.Ui.Words(out leadEngineer.racesRemainingText).Right(24, 84, 300, 23);
+        }).AlongTop(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
+        page.Ui.Heading(out leadEngineer.role, Texts.LeadEngineer).At(24, 82, 390, 26).ShrinkToFit(16);
+        page.Ui.TextLine(out leadEngineer.racesRemainingText).Right(24, 84, 300, 23);
         leadEngineer.racesRemainingText.Horizontal = Align.End;
         page.Ui.Row(head =>
         {
@@ -31,14 +31,14 @@ public class EngineerApplicationsScreen : UIScreen
             head.Heading(out engineerTotal);
             engineerTotal.Color = Theme.Bone3;
             head.Space();
-            head.Words(Texts.NewApplicantsIn);
+            head.TextLine(Texts.NewApplicantsIn);
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
             head.Name(out refreshTimer.refreshCountdown);
-        }, 12).Along(30, 246, 24, 24);
+        }, 12).AlongTop(30, 246, 24, 24);
         page.Ui.Column(list =>
         {
             list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(Slots)).Grow();
-            list.Words(Texts.EngineerUse).Shrinks(14).Drops();
+            list.TextLine(Texts.EngineerUse).ShrinkToFit(14).Drops();
         }, 16).Fill(24, 284, 24, 20);
     });
 
@@ -85,7 +85,7 @@ public class UIEngineerApplicant : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = UIEngineer.RowHeight;
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Box(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
@@ -96,15 +96,15 @@ public class UIEngineerApplicant : UIElement
         }).As(out filledObject);
         ui.Box(empty =>
         {
-            empty.Words(Texts.NobodyApplies).At(24, 46, 600, 23);
+            empty.TextLine(Texts.NobodyApplies).At(24, 46, 600, 23);
             empty.Add(out fillSlotButton).Right(86, 34, 252, 48);
         }).As(out emptyObject);
         ui.Row(locked =>
         {
-            locked.Icon("lock", 18, Ink.Faint);
-            locked.Words(Texts.ApplicantSlotLocked).Grow();
+            locked.Icon("lock", 18, TextColour.Faint);
+            locked.TextLine(Texts.ApplicantSlotLocked).Grow();
         }, 12).At(24, 15, 600, 23).As(out lockedObject);
-        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant));
+        rejectEngineerButton.Clicked.AddPermanent(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant));
     }
 
     public void SetLocked()
@@ -136,8 +136,8 @@ public class UIEngineerApplicant : UIElement
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
         // There is only one lead engineer, so the present one leaves for good.
-        var what = factory.engineer == null ? "" : Localisation.With(Texts.ReplacesPerson, factory.engineer.profileData.FullName());
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee },
+        var what = factory.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, factory.engineer.profileData.FullName());
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = what, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
                 // If the applicant had already gone, nobody was hired or paid, and this page shows who has come in his place.

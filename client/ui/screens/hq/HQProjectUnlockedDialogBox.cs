@@ -7,16 +7,16 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Icon(out icon, "", 132).Along(132, 66);
-        dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).Loose();
+        dialog.Panel.Icon(out icon, "", 132).AlongTop(132, 66);
+        dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).IgnoreLayout();
         dialog.Content.Space(222);
-        dialog.Content.Text(out nameText, "", Cut.NameL, Ink.Soft, Align.Centre);
-        dialog.Content.Text(out descriptionText, "", Cut.Title with { Size = 30, LineHeight = 34 }, Ink.Bone, Align.Centre).Tall(102);
+        dialog.Content.Text(out nameText, "", TextStyles.NameL, TextColour.Soft, Align.Centre);
+        dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 }, TextColour.Bone, Align.Centre).Tall(102);
         (descriptionText.Wrap, descriptionText.MaxLines) = (true, 3);
         dialog.Content.Row(done =>
         {
-            done.Icon("check", 20, Ink.Good);
-            done.Name(Texts.ProjectDone, Ink.Good);
+            done.Icon("check", 20, TextColour.Good);
+            done.Name(Texts.ProjectDone, TextColour.Good);
         }, 10, Align.Centre).Tall(28);
         dialog.Buttons(buttons =>
         {
@@ -30,8 +30,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
     {
         if (Game.instance.headquarters.projects.lastProjectCompleted is not { } project) return false;
         Open();
-        nameText.Say(project.name);
-        descriptionText.Say(project.desc);
+        nameText.SetLocalisedText(project.name);
+        descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
         (icon.Name, icon.Color) = (ProjectLooks.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
         AudioManager.instance.rewardingJingle.Play();

@@ -125,18 +125,18 @@ public class UIProject : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
-        ui.Put<Graphic>("Fade", out var fade).AlongFoot(80, 319);
+        ui.Put<Graphic>("Fade", out var fade).AlongBottom(80, 319);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
         ui.IconButton(out closeButton, "close", kind: ButtonKind.Bare).Right(8, 8, 48, 48);
         ui.Column(column =>
         {
-            column.Words(out nameText);
-            column.Body(out descriptionText).Shrinks(20);
-            (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (Cut.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
+            column.TextLine(out nameText);
+            column.Body(out descriptionText).ShrinkToFit(20);
+            (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (TextStyles.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
             column.Space();
             column.Column(takes =>
             {
@@ -152,24 +152,24 @@ public class UIProject : UIElement
                 work.Line();
                 work.Row(time =>
                 {
-                    time.Words(Texts.FinishedIn).Grow();
+                    time.TextLine(Texts.FinishedIn).Grow();
                     time.Clock(out buildTimeRemaining);
                 }).Tall(44);
             }, 3).Fit().As(out inProgressObject);
             column.Row(done =>
             {
-                done.Icon("check", 20, Ink.Good);
-                done.Name(Texts.ProjectDone, Ink.Good).Grow();
+                done.Icon("check", 20, TextColour.Good);
+                done.Name(Texts.ProjectDone, TextColour.Good).Grow();
             }).Tall(44).As(out completeObject);
             column.Row(locked =>
             {
-                locked.Icon("lock", 18, Ink.Soft);
-                locked.Words(out lockedLevelRequired, "", Ink.Bone).Grow();
+                locked.Icon("lock", 18, TextColour.Soft);
+                locked.TextLine(out lockedLevelRequired, "", TextColour.Bone).Grow();
             }).Tall(34).As(out lockedObject);
             column.Space(10);
             column.Add(out buildProjectButton).Tall(56);
             column.Add(out rushButton).Tall(48);
-        }, 4).AlongFoot(300, 20, 24, 24);
+        }, 4).AlongBottom(300, 20, 24, 24);
     }
 
     public void Setup(Project inProject, Project.State inState)
@@ -177,8 +177,8 @@ public class UIProject : UIElement
         (mProject, mState) = (inProject, inState);
         (picture.Icon, picture.Colour) = (ProjectLooks.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
         hqLevel.Setup(inProject.hqLvl);
-        nameText.Say(inProject.name);
-        descriptionText.Say(inProject.desc);
+        nameText.SetLocalisedText(inProject.name);
+        descriptionText.SetLocalisedText(inProject.desc);
         var locked = inState is Project.State.LockedHQ or Project.State.LockedPreqrequisites or Project.State.LockedOtherInProgress;
         completeObject.SetActive(inState == Project.State.Complete);
         inProgressObject.SetActive(inState == Project.State.InProgress);
@@ -186,10 +186,10 @@ public class UIProject : UIElement
         lockedObject.SetActive(locked);
         buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
-        costStaffText.Say(Texts.StaffOfFree, staff, Math.Max(0, Factory.GetAvalibleStaff()));
+        costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, Math.Max(0, Factory.GetAvalibleStaff()));
         costMoneyText.Text = GameUtility.Money(inProject.cost);
-        if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
-        else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
+        if (inState == Project.State.LockedHQ) lockedLevelRequired.SetLocalisedText(Texts.OpensWithFactoryLevel, inProject.hqLvl);
+        else if (locked) lockedLevelRequired.SetLocalisedText(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);
         rushButton.SetActive(inState == Project.State.InProgress);
         if (inState == Project.State.InProgress)
@@ -199,7 +199,7 @@ public class UIProject : UIElement
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff }, StartProject, true);
-        buildProjectButton.title.Say(Texts.BeginProject);
+        buildProjectButton.title.SetLocalisedText(Texts.BeginProject);
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,

@@ -25,13 +25,13 @@ public class HQScreen : UIScreen
     {
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
-        page.Ui.Put("Factory", out picture).Foot(-24, 0, 620, 620);
+        page.Ui.Put("Factory", out picture).BottomLeft(-24, 0, 620, 620);
         page.Ui.Add(out site).At(0, 0, 220, 48);
         page.Ui.Row(empty =>
         {
-            empty.Icon("building", 26, Ink.Soft);
+            empty.Icon("building", 26, TextColour.Soft);
             empty.Heading(Texts.FactorySite);
-        }, 14).Pad(20, 0, 24, 0).Fit(true, false).Foot(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
+        }, 14).Pad(20, 0, 24, 0).Fit(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
         page.Ui.Column(side =>
         {
             side.Add(out levelWidget).Tall(UIHeadquartersLevelWidget.Tall);
@@ -107,13 +107,13 @@ public sealed class UIFactorySite : UIElement
         sign.Put<Graphic>("Stalk", out var stalk).At(109, 26, 2, 34);
         stalk.CatchesTouches = false;
         stalk.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
-        sign.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).Along(26);
+        sign.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
     }).As(out _sign);
 
     public void Setup()
     {
         var factory = Game.instance.headquarters;
-        name.Say(PieceOf(factory.hqLevel + 1));
+        name.SetLocalisedText(PieceOf(factory.hqLevel + 1));
         _sign.SetActive(factory.isUpgrading && FactoryScene.Current != null);
         OnLateFrame();
     }
@@ -150,28 +150,28 @@ public class UIHeadquartersLevelWidget : UIElement
     {
         level.Row(head =>
         {
-            head.Heading(Texts.Factory).Grow().Shrinks(16);
+            head.Heading(Texts.Factory).Grow().ShrinkToFit(16);
             head.HQLevel(out levelNumber);
             head.Row(next =>
             {
-                next.Icon("forward", 14, Ink.Soft);
+                next.Icon("forward", 14, TextColour.Soft);
                 next.HQLevel(out nextLevel);
             }).As(out mNext);
         }).Tall(28);
         level.Row(time =>
         {
             time.Segments(out levels, 10).Grow();
-            time.Text(out timeLeftText, "", Cut.LiveL);
+            time.Text(out timeLeftText, "", TextStyles.LiveL);
         }, 14).Tall(26);
         level.Row(next =>
         {
             next.Name(out nextPiece).Grow();
-            next.Words(out staffCapacity, "", Ink.Good);
+            next.TextLine(out staffCapacity, "", TextColour.Good);
         }).Tall(26).As(out upgradeObject);
         level.Row(locked =>
         {
-            locked.Icon("lock", 18, Ink.Soft);
-            locked.Words(out lockedTier, "", Ink.Bone).Grow();
+            locked.Icon("lock", 18, TextColour.Soft);
+            locked.TextLine(out lockedTier, "", TextColour.Bone).Grow();
         }).Tall(26).As(out lockedOject);
         level.Body(Texts.HighestLevel).As(out maxLevelObject);
         level.Space();
@@ -188,7 +188,7 @@ public class UIHeadquartersLevelWidget : UIElement
         maxLevelObject.SetActive(mode == Mode.Maxed);
         timeLeftText.SetActive(mode == Mode.Rush);
         rushButton.SetActive(mode == Mode.Rush);
-        nextPiece.Say(UIFactorySite.PieceOf(Factory.hqLevel + 1));
+        nextPiece.SetLocalisedText(UIFactorySite.PieceOf(Factory.hqLevel + 1));
 
         var opens = mode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
@@ -196,14 +196,14 @@ public class UIHeadquartersLevelWidget : UIElement
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
         mNext.SetActive(mode != Mode.Maxed);
         new Placed(Node).Tall(upgradeObject.ActiveSelf ? Tall : 118);
-        lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
+        lockedTier.SetLocalisedText(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
-        if (mode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
+        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
         if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
         else if (mode == Mode.Upgrade)
         {
             upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost() }, OnUpgradeHQ, true);
-            upgradeHqButton.title.Say(Texts.LevelUp);
+            upgradeHqButton.title.SetLocalisedText(Texts.LevelUp);
         }
         OnFrame();
     }
@@ -251,7 +251,7 @@ public class UIHeadquartersStaffWidget : UIElement
         staff.Row(head =>
         {
             head.Heading(out currentStaff).Grow();
-            head.Small(out avalibleStaff, "", Ink.Bone);
+            head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Tall(28);
         staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
@@ -259,10 +259,10 @@ public class UIHeadquartersStaffWidget : UIElement
         staff.Row(full =>
         {
             full.HQLevel(out hqLevel);
-            full.Body(out nextStaffUpgradeAmount, "", Ink.Good).Grow();
+            full.Body(out nextStaffUpgradeAmount, "", TextColour.Good).Grow();
             full.Button(out gotoHQButton, Texts.Factory);
         }, 12).Tall(48).As(out noStaffToHireObject);
-        staff.Row(most => most.Words(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
+        staff.Row(most => most.TextLine(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");
@@ -270,16 +270,16 @@ public class UIHeadquartersStaffWidget : UIElement
             hire.IconButton(out plusStaffButton, "plus");
         }).Tall(48).As(out hireStaffObject);
         // With a background, because the icons of the people are right behind it.
-        staff.Add(out currencyPop).Loose().At(134, 45, 84, 26).Hidden();
-        currencyPop.Node.Add<PlateLook>().Color = Theme.Good;
+        staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
+        currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
         currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     protected override void OnCreate()
     {
-        minusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(-1));
-        plusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(1));
-        gotoHQButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
+        minusStaffButton.Clicked.AddPermanent(() => ModifyStaffMultiplier(-1));
+        plusStaffButton.Clicked.AddPermanent(() => ModifyStaffMultiplier(1));
+        gotoHQButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
     }
 
     protected override void OnActivate() => mStaffMultiplier = 1;
@@ -288,8 +288,8 @@ public class UIHeadquartersStaffWidget : UIElement
     {
         var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
         currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{room}";
-        avalibleStaff.Say(Texts.PeopleFree, free);
-        occupiedStaff.Say(Texts.PeopleAtWork, now - free);
+        avalibleStaff.SetLocalisedText(Texts.PeopleFree, free);
+        occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
         {
             var people = (i + 1) * UIHeadquartersStaffIconWidget.People;
@@ -302,7 +302,7 @@ public class UIHeadquartersStaffWidget : UIElement
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
         if (noStaffToHireObject.ActiveSelf)
         {
-            nextStaffUpgradeAmount.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
+            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
             hqLevel.Setup(Factory.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
@@ -350,23 +350,23 @@ public sealed class UIActiveProject : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Press(out button, press => press.Column(project =>
+        ui.Node.Add<SurfaceGraphic>();
+        ui.ClickableBox(out button, press => press.Column(project =>
         {
             project.Row(head =>
             {
                 head.Icon(out icon, "upgrade", 26);
-                head.Name(out nameText).Grow().Shrinks(15);
-                head.Text(out buildTimeRemaining, "", Cut.LiveL);
+                head.Name(out nameText).Grow().ShrinkToFit(15);
+                head.Text(out buildTimeRemaining, "", TextStyles.LiveL);
             }, 12).Tall(30);
             project.Row(work =>
             {
-                work.Words(out descriptionText).Grow().Shrinks(13);
+                work.TextLine(out descriptionText).Grow().ShrinkToFit(13);
                 work.Name(out staffAllocated);
             }, 12).Tall(24);
             project.Bar(out progressBar);
         }, 2).Pad(24, 12, 24, 14).Fill()).Fill();
-        ui.Add(out rushButton).AlongFoot(48, 14, 24, 24);
+        ui.Add(out rushButton).AlongBottom(48, 14, 24, 24);
     }
 
     public void Setup()
@@ -381,8 +381,8 @@ public sealed class UIActiveProject : UIElement
         }
         icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
         var more = Factory.projects.CanBuildProject();
-        nameText.Say(running?.name ?? (more ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.Say(running?.desc ?? (more ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+        nameText.SetLocalisedText(running?.name ?? (more ? Texts.NoProjectRuns : Texts.ProjectsFinished));
+        descriptionText.SetLocalisedText(running?.desc ?? (more ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -1,15 +1,15 @@
 using SkiaSharp;
 
 /// <summary>The factory in the evening, people still at work: it grows with its level.</summary>
-public sealed class HeadquartersPicture : StillPicture
+public sealed class HeadquartersPicture : CachedGraphic
 {
     private static readonly SKColor Wall = Theme.Hex("454A6A"), Shade = Theme.Hex("262A41"), Dark = Theme.Hex("171A2A"), Lit = Theme.Hex("FFD08A");
 
-    public int Level { get; set { if (field != value) { field = value; Changed(); } } } = 1;
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>What kind of car stands in the gate: open-wheel, GT, endurance.</summary>
-    public int Series { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>Drawn on a square of 480 with the ground at 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)

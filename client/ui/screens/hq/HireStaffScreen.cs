@@ -21,28 +21,28 @@ public class HireStaffScreen : UIScreen
         page.Ui.Add(out carImage).Fill();
         page.Ui.Column(stop =>
         {
-            stop.Words(Texts.PitStop, Ink.Bone);
+            stop.TextLine(Texts.PitStop, TextColour.Bone);
             stop.Row(time =>
             {
-                time.Text(out pitstopTimeLabel, "", Cut.Board).Grow();
+                time.Text(out pitstopTimeLabel, "", TextStyles.Board).Grow();
                 time.Box(words =>
                 {
                     foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }.Select((text, i) => (text, i)))
                     {
-                        words.Text(out var label, text, Cut.Title, align: Align.End).Fill();
+                        words.Text(out var label, text, TextStyles.Title, align: Align.End).Fill();
                         Band(i) = label;
                     }
                 }).Size(180, 84);
             }, 8).Tall(84);
             stop.Segments(out pitstopSpeedImageColor, Bands);
-        }, 10).Pad(24, 8, 24, 14).Foot(24, 24, 440, 158).On(Surface.Panel);
+        }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
             side.Add(out hqLevel).Tall(UIHeadquartersLevelWidget.Tall);
             side.Add(out staffWidget).Tall(150);
-            side.Press(out engineerButton, press =>
+            side.ClickableBox(out engineerButton, press =>
             {
-                press.Node.Add<SurfaceLook>();
+                press.Node.Add<SurfaceGraphic>();
                 press.Column(lead =>
                 {
                     leadEngineer = lead.Node.Add<UIEngineer>();

@@ -22,13 +22,13 @@ public class LeadEngineerDetailsScreen : UIScreen
         leadEngineer = page.Ui.Node.Add<UIEngineer>();
         page.Subject(subject =>
         {
-            subject.Put("Person", out person).Foot(-54, -8, 590, 590);
+            subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
             subject.Add(out leadEngineer.portrait).Hidden();
             subject.Numeral(out leadEngineer.ovr).At(0, -6, 200, 84);
             subject.Name(out leadEngineer.rarityText).At(0, 80, 200, 22);
-            subject.Flag(out leadEngineer.flag, 26).Foot(0, 116, 26, 18.2f);
-            subject.Words(out leadEngineer.firstName, "", Ink.Bone).Foot(34, 113, 300, 23);
-            subject.Numeral(out leadEngineer.lastName).Foot(0, 24, 464, 84).Shrinks(48);
+            subject.Flag(out leadEngineer.flag, 26).BottomLeft(0, 116, 26, 18.2f);
+            subject.TextLine(out leadEngineer.firstName, "", TextColour.Bone).BottomLeft(34, 113, 300, 23);
+            subject.Numeral(out leadEngineer.lastName).BottomLeft(0, 24, 464, 84).ShrinkToFit(48);
             leadEngineer.firstName.Plain = leadEngineer.lastName.Plain = true;
         });
         page.Stats(stats =>
@@ -48,16 +48,16 @@ public class LeadEngineerDetailsScreen : UIScreen
             contract.Row(head =>
             {
                 head.Heading(Texts.Contract).Grow();
-                head.Words(out leadEngineer.racesRemainingText);
+                head.TextLine(out leadEngineer.racesRemainingText);
             }).Tall(30);
             contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
             contract.Space(2);
-            contract.Name(Texts.OutOfContract, Ink.Bad).As(out leadEngineer.contractExpired);
+            contract.Name(Texts.OutOfContract, TextColour.Bad).As(out leadEngineer.contractExpired);
             contract.Space(8);
             contract.Row(trait =>
             {
-                trait.Icon(out leadEngineer.bonusIcon, "upgrade", 20, Ink.Good);
+                trait.Icon(out leadEngineer.bonusIcon, "upgrade", 20, TextColour.Good);
                 trait.Name(out leadEngineer.bonusName).Grow();
             }, 8).Tall(26);
             contract.Body(out leadEngineer.bonusDescription).Drops();
@@ -68,14 +68,14 @@ public class LeadEngineerDetailsScreen : UIScreen
         {
             applicants.Row(head =>
             {
-                head.Heading(Texts.BestApplicant).Grow().Shrinks(15);
-                head.Words(Texts.NewApplicantsIn);
+                head.Heading(Texts.BestApplicant).Grow().ShrinkToFit(15);
+                head.TextLine(Texts.NewApplicantsIn);
                 refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
                 head.Name(out refreshTimer.refreshCountdown);
             }, 8).Tall(30);
             applicants.Space();
             bestApplicant = applicants.Node.Add<UIEngineer>();
-            applicants.Press(out compareButton, row => row.Column(who => bestApplicant.Lay(who), 4).Fill()).Tall(98);
+            applicants.ClickableBox(out compareButton, row => row.Column(who => bestApplicant.Lay(who), 4).Fill()).Tall(98);
             applicants.Body(out nobodyApplies, Texts.NobodyApplies);
             applicants.Space();
         });
@@ -95,8 +95,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (Factory.engineerManager.engineer is not { } engineer) return;
-        if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
-        else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.Say("");
+        if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
+        else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
         for (var i = 0; i < skills.Length; i++)

@@ -2,11 +2,11 @@
 public sealed class UIHQLevel : Component
 {
     public Label levelNumber;
-    public PlateLook levelColour;
+    public PlateGraphic levelColour;
 
     public void Setup(int level)
     {
-        levelNumber.Say(Texts.Level, level);
+        levelNumber.SetLocalisedText(Texts.Level, level);
         levelColour.Color = ColourOf(level);
         levelNumber.Color = Theme.TextOn(levelColour.Color);
     }
@@ -24,7 +24,7 @@ public sealed partial class Ui
     {
         var plate = Plate(out var number);
         level = plate.Node.Add<UIHQLevel>();
-        (level.levelNumber, level.levelColour) = (number, plate.Node.Get<PlateLook>()!);
+        (level.levelNumber, level.levelColour) = (number, plate.Node.Get<PlateGraphic>()!);
         return plate.Fit(true, false);
     }
 }

@@ -26,10 +26,10 @@ public class DilemmaDialogBox : UIDialogBox
         {
             dialog.Content.Row(who =>
             {
-                who.Text(out senderName, "", Cut.NameL);
-                who.Words(out senderType).Grow();
+                who.Text(out senderName, "", TextStyles.NameL);
+                who.TextLine(out senderType).Grow();
             }, 12).Tall(26);
-            dialog.Title(out dilemmaText).Shrinks(24);
+            dialog.Title(out dilemmaText).ShrinkToFit(24);
             dialog.Content.Space(4);
             dialog.Content.Row(row =>
             {
@@ -57,7 +57,7 @@ public class DilemmaDialogBox : UIDialogBox
         mDilemmaCompleteCallback = complete_callback;
         mDriverSubject = Game.instance.inventoryManager.Drivers.Find(card => card.itemId == dilemma_to_run.Subject);
         ResetToggles();
-        dilemmaText.Say(dilemma.text, mDriverSubject);
+        dilemmaText.SetLocalisedText(dilemma.text, mDriverSubject);
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);

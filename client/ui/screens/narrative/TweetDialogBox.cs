@@ -25,12 +25,12 @@ public class TweetDialogBox : UIDialogBox
             {
                 who.Column(names =>
                 {
-                    names.Heading(out senderName).Shrinks(16);
-                    names.Words(out senderHandle);
+                    names.Heading(out senderName).ShrinkToFit(16);
+                    names.TextLine(out senderHandle);
                 }, 0).Grow();
-                who.Text(out senderType, "", Cut.NameS, Ink.Soft);
+                who.Text(out senderType, "", TextStyles.NameS, TextColour.Soft);
             }, 16).Tall(49);
-            dialog.Content.Text(out tweetText, "", Cut.Title).Grow().Shrinks(22);
+            dialog.Content.Text(out tweetText, "", TextStyles.Title).Grow().ShrinkToFit(22);
             (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
             traits = new UITemporaryTrait[2];
             dialog.Content.Row(foot =>
@@ -100,14 +100,14 @@ public class TweetDialogBox : UIDialogBox
         ShowSpeaker(mediaObject);
         mediaLogo.Look = PressLooks.Of(press_entry.GetLogoIndex());
         (senderName.Text, senderHandle.Text) = (press_entry.GetName(), press_entry.GetHandle());
-        senderType.Say(Texts.Press);
+        senderType.SetLocalisedText(Texts.Press);
     }
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
         ShowSpeaker(unique_entry.GetLogoIndex() switch { HeadOfTheFederation => GMAHead, TheBuilder => builder, _ => null });
         (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
-        senderType.Say(unique_entry.GetLogoIndex() == HeadOfTheFederation ? Texts.Federation : Texts.Builder);
+        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == HeadOfTheFederation ? Texts.Federation : Texts.Builder);
     }
 
     private void ShowSpeaker(Node? speaker)

@@ -25,7 +25,7 @@ public class UIDilemmaOption : UIElement
     {
         ui.Choice(out toggle, ChoiceFace.Form.Option, card => card.Column(column =>
         {
-            column.Text(out optionText, "", Cut.NameL).Grow();
+            column.Text(out optionText, "", TextStyles.NameL).Grow();
             (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
             column.Add(out driverXP);
             column.Add(out driverTempTrait);
@@ -36,7 +36,7 @@ public class UIDilemmaOption : UIElement
             column.Add(out materials);
             column.Add(out tokens);
             column.Add(out money);
-            column.Words(Texts.NothingChanges).Tall(40).As(out noOutcome);
+            column.TextLine(Texts.NothingChanges).Tall(40).As(out noOutcome);
         }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
@@ -49,7 +49,7 @@ public class UIDilemmaOption : UIElement
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered, Action<bool> waits)
     {
         (mIndex, mOption, mDriver, mIsInterview, mAnswered, mWaits) = (index, option, driver, is_interview, answered, waits);
-        optionText.Say(option.ID, driver);
+        optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
         var shows = driverTempTrait.Setup(outcome, driver);
@@ -79,12 +79,12 @@ public abstract class UIDilemmaOutcomeBase : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 46;
-        ui.Line().Along(1);
+        ui.Line().AlongTop(1);
         ui.Row(row =>
         {
             row.Icon(out icon, "", 26);
-            row.Words(out what, "", Ink.Soft).Grow();
-            row.Text(out value, "", Cut.NameL, align: Align.End);
+            row.TextLine(out what, "", TextColour.Soft).Grow();
+            row.Text(out value, "", TextStyles.NameL, align: Align.End);
         }, 12).Fill(0, 1);
     }
 
@@ -96,12 +96,12 @@ public abstract class UIDilemmaOutcomeBase : UIElement
     {
         Node.SetActive(true);
         icon.Name = sign;
-        what.Say(name);
+        what.SetLocalisedText(name);
         value.Text = amount;
         var colour = good ? Theme.Good : Theme.Bad;
         var face = Node.GetAbove<ChoiceFace>()!;
-        face.Writes(icon, colour, Ui.OnBone(colour));
-        face.Writes(value, colour, Ui.OnBone(colour));
+        face.AddTinted(icon, colour, Ui.OnBone(colour));
+        face.AddTinted(value, colour, Ui.OnBone(colour));
         return true;
     }
 
@@ -128,14 +128,14 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 {
     public Engineer.Stat engineerStat;
     public Label statValue;
-    public PlateLook background;
+    public PlateGraphic background;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
         var row = value.Node.Parent!;
         new Ui(row).Plate(out statValue).Fit(true, false).Part(out background);
-        statValue.Style = Cut.NameM;
+        statValue.Style = TextStyles.NameM;
         value.Node.MoveTo(row);
     }
 
@@ -167,7 +167,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
-        ? Show(ProjectLooks.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+        ? Show(ProjectLooks.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.TextOf(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -194,14 +194,14 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
         base.Layout(ui);
         ui.Node.Rect.Height += Effect;
         what.Node.Parent!.Rect.Fill(0, 1, 0, Effect);
-        ui.Text(out traitDescription, "", Cut.Small, Ink.Soft, Align.End).AlongFoot(Effect, 2);
+        ui.Text(out traitDescription, "", TextStyles.Small, TextColour.Soft, Align.End).AlongBottom(Effect, 2);
     }
 
     public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)
     {
         if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
-        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait);
+        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.TextOf(trait.name), trait.isPositiveTrait);
     }
 }
 
@@ -209,6 +209,6 @@ public sealed class UIDilemmaOptionXP : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome)
     {
-        return outcome.XPBoth is { } xp ? Show("upgrade", Texts.BothDrivers, $"+{Localisation.With(Texts.XpAmount, xp)}", true) : Hide();
+        return outcome.XPBoth is { } xp ? Show("upgrade", Texts.BothDrivers, $"+{Localisation.Format(Texts.XpAmount, xp)}", true) : Hide();
     }
 }

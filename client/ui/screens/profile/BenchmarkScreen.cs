@@ -34,8 +34,8 @@ public class BenchmarkScreen : UIScreen
         mBenchmarker.Start();
         // Each quality is stored while it is measured. If the player closes the game meanwhile, his previous one is restored.
         World.Current.Closing += mBenchmarker.Stop;
-        selectedQualityLevelText.Say(Texts.Measuring);
-        cancelText.Say(Texts.Cancel);
+        selectedQualityLevelText.SetLocalisedText(Texts.Measuring);
+        cancelText.SetLocalisedText(Texts.Cancel);
     }
 
     protected override void OnFrame()
@@ -54,13 +54,13 @@ public class BenchmarkScreen : UIScreen
     private void ShowResult(QualityLevel level)
     {
         progress.Value = 1;
-        selectedQualityLevelText.Say(level switch
+        selectedQualityLevelText.SetLocalisedText(level switch
         {
             QualityLevel.High => Texts.High,
             QualityLevel.Medium => Texts.Medium,
             _ => Texts.Low,
         });
-        cancelText.Say(Texts.QualityApply);
+        cancelText.SetLocalisedText(Texts.QualityApply);
         var cars = CarRenderManager.instance;
         var livery = cars.GetPlayerLiveryData();
         if (livery != null) cars.LoadLiveryTextures(livery);

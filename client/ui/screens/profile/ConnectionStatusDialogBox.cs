@@ -14,7 +14,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         hideScreenCanvases = disableSessionCamera = false;
         ui.Box(lost => lost.Notice(dialog =>
         {
-            dialog.Sign("warning", Ink.Amber);
+            dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reason, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
@@ -22,8 +22,8 @@ public class ConnectionStatusDialogBox : UIDialogBox
         // The small notice is beside the lap and the weather, where it hides nothing of the race, and it lets clicks pass.
         ui.Row(slow =>
         {
-            slow.Icon("warning", 18, Ink.Amber);
-            slow.Words(Texts.SlowConnection, Ink.Bone).Shrinks(13).Grow();
+            slow.Icon("warning", 18, TextColour.Amber);
+            slow.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
         }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowObject);
         slowObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
@@ -46,7 +46,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         (mOnScreen, mIsLost) = (true, isLost);
         lostObject.SetActive(isLost);
         slowObject.SetActive(!isLost);
-        _reason.Say(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
+        _reason.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
         Open();
     }
 

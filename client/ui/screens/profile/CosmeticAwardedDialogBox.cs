@@ -40,7 +40,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        showMeButton.Clicked.Wire(OnShowMe);
+        showMeButton.Clicked.AddPermanent(OnShowMe);
     }
 
     /// <summary>Shows what the player has won in a season, by the places for which he got it, the rarest first.</summary>
@@ -111,13 +111,13 @@ public class CosmeticAwardedEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 72;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Box(picture =>
         {
-            picture.Put("Logo", out icon).Middle(52, 52);
-            picture.Add(out carRender).Middle(104, 48);
-            picture.Icon(out mottoIcon, "chat", 32, Ink.Soft).Middle(32, 32);
-            picture.Put("Banner", out banner).Middle(104, 48);
+            picture.Put("Logo", out icon).Centre(52, 52);
+            picture.Add(out carRender).Centre(104, 48);
+            picture.Icon(out mottoIcon, "chat", 32, TextColour.Soft).Centre(32, 32);
+            picture.Put("Banner", out banner).Centre(104, 48);
         }).AlongLeft(120, 4);
         ui.Column(words =>
         {
@@ -129,7 +129,7 @@ public class CosmeticAwardedEntry : UIElement
     public void Setup(CosmeticAward award)
     {
         bracket.Text = award.Bracket;
-        text.Say(award.Text);
+        text.SetLocalisedText(award.Text);
         text.SetActive(award.Text.Length > 0);
         (icon.Look, banner.Look) = (award.Logo, award.Banner);
         carRender.Setup(award.Livery);

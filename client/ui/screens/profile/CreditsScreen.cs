@@ -15,7 +15,7 @@ public class CreditsScreen : UIScreen
         {
             rows.Row(Texts.CreditsTeam, _ => { });
             rows.Column.Name(Texts.CreditsLibraries).Tall(48);
-            foreach (var (name, licence) in Libraries) rows.Row(name, row => row.Words(licence));
+            foreach (var (name, licence) in Libraries) rows.Row(name, row => row.TextLine(licence));
         });
     });
 }

@@ -47,7 +47,7 @@ public class EditProfileScreen : UIScreen
             for (var i = 0; i < Kinds.Length; i++)
             {
                 tabs.Tab(out cosmeticToggle[i], Kinds[i].Name, out ownedItemCountLabel[i]);
-                new Ui(cosmeticToggle[i].Node).Badge(out newItems[i]).Loose().Right(-6, -8, 20, 20);
+                new Ui(cosmeticToggle[i].Node).Badge(out newItems[i]).IgnoreLayout().Right(-6, -8, 20, 20);
                 newItems[i].OnTab = true;
             }
             tabs.Tab(out cosmeticToggle[(int)Mode.TeamName], Texts.Name);

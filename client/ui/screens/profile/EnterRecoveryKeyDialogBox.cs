@@ -14,7 +14,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
         dialog.Body(out text);
         dialog.Content.Input(out keyInputField, "XXXXX-XXXXX-XXXXX-XXXXX");
         Answers(dialog);
-        keyInputField.Changed.Wire(_ => continueButtonInteractable = Key != "");
+        keyInputField.Changed.AddPermanent(_ => continueButtonInteractable = Key != "");
     });
 
     public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)

@@ -12,7 +12,7 @@ public class ExperiencingProblemsDialogBox : UIDialogBox
             backButtons = [buttons.Second(Texts.Cancel).Button()];
             getInContactButton = buttons.Main(Texts.GetInTouch).Button();
         });
-        getInContactButton.Clicked.Wire(PreferencesScreen.OnGetInTouchButton);
+        getInContactButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });
 
     public void Show() => Open();

@@ -18,12 +18,12 @@ public class FacebookDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var close);
         backButtons = [close];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", Cut.NameL, Ink.Amber)).As(out pressButtonPart);
-        dialog.Content.Row(part => part.Words(Texts.OneMoment)).Tall(56).As(out inProgressPart);
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameL, TextColour.Amber)).As(out pressButtonPart);
+        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Tall(56).As(out inProgressPart);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
-        loginButton.Clicked.Wire(OnLoginButton);
-        claimButton.Clicked.Wire(OnClaimButton);
+        loginButton.Clicked.AddPermanent(OnLoginButton);
+        claimButton.Clicked.AddPermanent(OnClaimButton);
     });
 
     /// <param name="closeAction">Called once when the dialog has done its work or was left.</param>

@@ -7,7 +7,7 @@ public class GDPRDialogBox : QuestionDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("cash", Ink.Good).As(out MoneyIconObject);
+        dialog.Sign("cash", TextColour.Good).As(out MoneyIconObject);
         dialog.Title(out title);
         dialog.Body(out text);
         Answers(dialog);

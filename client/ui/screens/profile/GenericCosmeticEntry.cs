@@ -19,17 +19,17 @@ public class GenericCosmeticEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out button, cell =>
+        ui.ClickableBox(out button, cell =>
         {
             cell.Put("Banner", out banner).Fill();
             cell.Put("Logo", out logo).Fill(14, 14, 14, 14);
-            cell.Name(out motto).Fill(16, 0, 44).Shrinks(13);
+            cell.Name(out motto).Fill(16, 0, 44).ShrinkToFit(13);
             cell.Put("Ring", out _ring).Fill();
         }).Fill();
-        button.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Press(out var ask, cell => cell.Box(plate => plate.Icon("lock", 16, Ink.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().As(out notOwned);
+        button.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.ClickableBox(out var ask, cell => cell.Box(plate => plate.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().As(out notOwned);
         Label way = null!;
-        ui.Box(bubble => bubble.Small(out way, "", Ink.Bone).Fill(6, 4, 6, 4).Shrinks(11), "Help").On(Surface.Dialog).As(out var help).Hidden();
+        ui.Box(bubble => bubble.Small(out way, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).As(out var help).Hidden();
         (way.Wrap, way.Horizontal, way.Vertical) = (true, Align.Centre, Align.Centre);
         unlockPopup = help.Add<UnlockHelpPopup>();
         (unlockPopup.openButton, unlockPopup.unlockText) = (ask, way);
@@ -49,7 +49,7 @@ public class GenericCosmeticEntry : UIElement
         banner.SetActive(type == CosmeticType.banner);
         motto.SetActive(type == CosmeticType.motto);
         if (type == CosmeticType.banner) banner.Look = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.PlayersLogo());
-        else if (type == CosmeticType.motto) motto.Say(item.data);
+        else if (type == CosmeticType.motto) motto.SetLocalisedText(item.data);
         else logo.Look = CosmeticLooks.Logo(type, item.ID);
         notOwned.SetActive(!owned);
         unlockPopup.Setup(type, item.ID);

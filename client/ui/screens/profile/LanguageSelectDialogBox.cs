@@ -20,8 +20,8 @@ public class LanguageSelectDialogBox : UIDialogBox
             selection.Enabled = false;
         }).Tall(48);
         dialog.Buttons(buttons => backButtons = [closeButton = buttons.Main(Texts.Continue).Button()]);
-        languageLeftButton.Clicked.Wire(OnLanguageLeftButton);
-        languageRightButton.Clicked.Wire(OnLanguageRightButton);
+        languageLeftButton.Clicked.AddPermanent(OnLanguageLeftButton);
+        languageRightButton.Clicked.AddPermanent(OnLanguageRightButton);
     });
 
     public void Show(Action? inCloseAction)

@@ -7,14 +7,14 @@ public class LegalScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<TitlePicture>("Title", out _).Fill();
-        page.Ui.Body(out legalText).Middle(640, 120, 0, 60);
+        page.Ui.Body(out legalText).Centre(640, 120, 0, 60);
         legalText.Horizontal = Align.Centre;
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
-        legalText.Text = Localisation.With(Texts.LegalNotice, $"{Services.Current.Clock.GetLocalNow().Year}");
+        legalText.Text = Localisation.Format(Texts.LegalNotice, $"{Services.Current.Clock.GetLocalNow().Year}");
         UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1.5f));
     }
 }

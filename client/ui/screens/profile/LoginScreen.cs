@@ -44,17 +44,17 @@ public class LoginScreen : UIScreen
                 pages.Button(out signInWithApple, Texts.WithDeviceAccount);
                 pages.Quiet(out backButton, Texts.Back, "back");
             }).As(out loginTypeBox);
-        }).Middle(340, 180, 0, 110).As(out loginBox);
+        }).Centre(340, 180, 0, 110).As(out loginBox);
 
         page.Progress(out titleText, out progressBar);
         titleObject = titleText.Node;
         page.Percent(out progressLabel);
-        page.Ui.Add(out downloadProgressBar).AlongFoot(23, 96, 24, 160);
+        page.Ui.Add(out downloadProgressBar).AlongBottom(23, 96, 24, 160);
         page.Ui.Row(row =>
         {
-            row.Small(Texts.PlayerNumber, Ink.Faint);
-            row.Small(out playFabIDText, "", Ink.Faint);
-        }, 8).Foot(24, 44, 480, 20).As(out playfabIDContainer);
+            row.Small(Texts.PlayerNumber, TextColour.Faint);
+            row.Small(out playFabIDText, "", TextColour.Faint);
+        }, 8).BottomLeft(24, 44, 480, 20).As(out playfabIDContainer);
     });
 
     public override void OnStart()
@@ -95,7 +95,7 @@ public class LoginScreen : UIScreen
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
-        signInWithFacebook.Label.Say(SignInService.Current.Name);
+        signInWithFacebook.Label.SetLocalisedText(SignInService.Current.Name);
         OnFrame();
     }
 
@@ -212,7 +212,7 @@ public class LoginScreen : UIScreen
         mAvailableTextIDS.RemoveAt(0);
         if (next == currentLocID) return;
         currentLocID = next;
-        titleText.Say(next);
+        titleText.SetLocalisedText(next);
     }
 
     // ---- The choice of a login ----
@@ -277,7 +277,7 @@ public class LoginScreen : UIScreen
     private void OnCancelSignInWithAppleLogin() => EnableButtons();
 
     private void TellFailure(string text) =>
-        GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, text, Texts.Ok, EnableButtons);
+        GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, text, Texts.Ok, EnableButtons);
 }
 
 /// <summary>How much of the newer content has arrived.</summary>
@@ -288,15 +288,15 @@ public sealed class UIDownloadProgress : UIWidget
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Words(out titleText);
-        row.Words(out downloadSize);
+        row.TextLine(out titleText);
+        row.TextLine(out downloadSize);
         row.Bar(out progressBar).Grow();
         row.Value(out pctComplete).Wide(56);
     }, 16).Fill();
 
     public void Setup(float inNormalizedProgress, ulong inTotalSize)
     {
-        titleText.Say(Texts.Downloading);
+        titleText.SetLocalisedText(Texts.Downloading);
         downloadSize.Text = $"{inTotalSize / 1e6:0.##} MB";
         progressBar.Value = inNormalizedProgress;
         pctComplete.Text = $"{(int)(inNormalizedProgress * 100)}%";

@@ -16,28 +16,28 @@ public class NewsDialogBox : UIDialogBox
     {
         dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).As(out imageContainer));
         image.KeepAspect = true;
-        dialog.Panel.Add(out newsEntry).Fill(24, 196, 24, 88).Loose();
+        dialog.Panel.Add(out newsEntry).Fill(24, 196, 24, 88).IgnoreLayout();
         dialog.Panel.Row(foot =>
         {
             foot.Row(pages =>
             {
                 pages.IconButton(out prevBtn, "back");
-                pages.Text(out numberOfNewsItems, "", Cut.NameM, Ink.Soft, Align.Centre).Wide(44);
+                pages.Text(out numberOfNewsItems, "", TextStyles.NameM, TextColour.Soft, Align.Centre).Wide(44);
                 pages.IconButton(out nextBtn, "forward");
             }, 4).Wide(148).Tall(48).As(out buttonContainer);
             foot.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).AtLeast(112).As(out openURLContainer))
                 .With<HorizontalGroup>(static row => row.Along = Align.End).Grow();
             foot.Button(out var close, Texts.Close).AtLeast(120);
             backButtons = [close];
-        }, 8).AlongFoot(48, 24, 24, 24).Loose();
+        }, 8).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        nextBtn.Clicked.Wire(() => Turn(1));
-        prevBtn.Clicked.Wire(() => Turn(-1));
-        openURLButton.Clicked.Wire(OnOpenURL);
+        nextBtn.Clicked.AddPermanent(() => Turn(1));
+        prevBtn.Clicked.AddPermanent(() => Turn(-1));
+        openURLButton.Clicked.AddPermanent(OnOpenURL);
     }
 
     /// <param name="fromHome">Whether to show all news; otherwise only what is new.</param>
@@ -67,7 +67,7 @@ public class NewsDialogBox : UIDialogBox
         prevBtn.Interactable = mCurrentNewsIndex > 0;
         nextBtn.Interactable = mCurrentNewsIndex + 1 < mNewsItems.Count;
         openURLContainer.SetActive(Current.OpenUrl != null);
-        if (Current.OpenUrl is { } link) openURLButtonText.Say(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
+        if (Current.OpenUrl is { } link) openURLButtonText.SetLocalisedText(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
         imageContainer.SetActive(Current.Image != null);
         image.Sprite = Current.Image;
     }

@@ -3,7 +3,7 @@ public class NotificationsDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("clock", Ink.Good);
+        dialog.Sign("clock", TextColour.Good);
         dialog.Title(Texts.RemindersQuestion);
         dialog.Body(Texts.RemindersInfo);
         dialog.Buttons(buttons =>

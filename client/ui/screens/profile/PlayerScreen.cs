@@ -24,19 +24,19 @@ public class PlayerScreen : UIScreen
         {
             below.Row(average =>
             {
-                average.Text(out averageFinshingText, "", Cut.NameL);
-                average.Words(Texts.AverageFinish);
+                average.Text(out averageFinshingText, "", TextStyles.NameL);
+                average.TextLine(Texts.AverageFinish);
             }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Tall(48).On(Surface.Row);
             below.Button(out editBanner, Texts.EditCard, "edit");
             below.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
             below.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
         }, 8).At(24, 340, 760, 48);
-        new Ui(editBanner.Node).Badge(out editBannerNotification).Loose().Right(-8, -8, 24, 24);
+        new Ui(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
         page.Ui.Box(career =>
         {
             career.Grid(grid => rewardStatWidgets = grid.Many<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
             career.Line().Share(0, .5f, 1, .5f, 1, padLeft: 16, padRight: 16);
-        }, "Career").AlongFoot(268, 16, 24, 24).On(Surface.Panel);
+        }, "Career").AlongBottom(268, 16, 24, 24).On(Surface.Panel);
     });
 
     public override void OnStart()
@@ -121,10 +121,10 @@ public class UIPlayerProfileCard : UIElement
     {
         ui.Put("Banner", out profileBacking).Fill();
         ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
-        new Ui(teamLogo.Node).Put("Logo", out logo).FootRight(-14, -14, 60, 60);
+        new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-14, -14, 60, 60);
         ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 112);
-        ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
-        new Placed(userName.Node).Shrinks(32);
+        ui.Text(out motto, "", TextStyles.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
+        new Placed(userName.Node).ShrinkToFit(32);
         userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
         Line(CosmeticType.banner, line => line.Fill());
         foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, line => line.Share(0, .5f, 1, .5f, 160, 0, 16, 408));
@@ -173,12 +173,12 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
-            new Ui(teamLogo.Node).Put("Logo", out logo).FootRight(-6, -6, 20, 20);
+            new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-6, -6, 20, 20);
             row.Column(words =>
             {
-                words.Heading(out userName).Shrinks(15);
+                words.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
-                words.Text(out motto, "", Cut.Small with { Width = 75, Weight = 600 }, Ink.Soft).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (12, true));
+                words.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
@@ -186,11 +186,11 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
 }
 
 /// <summary>A banner in a team's colours, with the low sun at its right.</summary>
-public sealed class UIPlayerProfileBacking : StillPicture
+public sealed class UIPlayerProfileBacking : CachedGraphic
 {
     public const int Patterns = 6;
 
-    public PlayerBannerData Look { get; set { if (field != value) { field = value; Changed(); } } }
+    public PlayerBannerData Look { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override float Reach => 40;
 
@@ -248,7 +248,7 @@ public sealed class UIPlayerProfileBacking : StillPicture
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        SurfaceGraphic.LastLight(canvas, box);
     }
 }
 
@@ -262,29 +262,29 @@ public class UIPlayerRewardStat : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Press(out collectRewardButton, tile =>
+        ui.ClickableBox(out collectRewardButton, tile =>
         {
-            tile.Icon(out sign, "", 26, Ink.Soft).At(16, 18, 26, 26);
-            tile.Text(out progressValueLabel, "", Cut.Title).At(54, 10, 170, 40).Shrinks(24);
-            tile.Text(out levelLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(16, 20, 90, 18);
-            tile.Words(out titleLabel).At(54, 50, 200, 23);
-            tile.Bar(out progressSlider, 8).Along(8, 84, 16, 16);
+            tile.Icon(out sign, "", 26, TextColour.Soft).At(16, 18, 26, 26);
+            tile.Text(out progressValueLabel, "", TextStyles.Title).At(54, 10, 170, 40).ShrinkToFit(24);
+            tile.Text(out levelLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(16, 20, 90, 18);
+            tile.TextLine(out titleLabel).At(54, 50, 200, 23);
+            tile.Bar(out progressSlider, 8).AlongTop(8, 84, 16, 16);
             tile.Small(out progressCountLabel).At(16, 98, 130, 18);
-            tile.Text(out rewardValueLabel, "", Cut.Small, Ink.Soft, Align.End).Right(16, 98, 130, 18).Shrinks(11);
+            tile.Text(out rewardValueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).Right(16, 98, 130, 18).ShrinkToFit(11);
         }).Fill();
     }
 
     public void Setup(StatRewardData stat)
     {
         sign.Name = stat.Sign;
-        titleLabel.Say(stat.Name);
+        titleLabel.SetLocalisedText(stat.Name);
         GameUtility.SetOptionalTextIntValue(progressValueLabel, stat.Progress, stat.Stat == CareerStat.MoneySpent ? GameUtility.NumberMode.Money : GameUtility.NumberMode.PlayerStat);
-        levelLabel.Say(Texts.Level, stat.Level);
+        levelLabel.SetLocalisedText(Texts.Level, stat.Level);
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
         progressCountLabel.Text = stat.Completed ? "" : $"{CareerCounts.Amount(stat.Stat, stat.Progress)} / {CareerCounts.Amount(stat.Stat, stat.Target)}";
         if (stat.Ready) rewardValueLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
-        else rewardValueLabel.Say(stat.Completed ? Texts.AllReached : stat.Reward);
+        else rewardValueLabel.SetLocalisedText(stat.Completed ? Texts.AllReached : stat.Reward);
         rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.Bone2;
         collectRewardButton.Interactable = stat.Ready;
     }

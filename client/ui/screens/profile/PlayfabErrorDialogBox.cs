@@ -10,7 +10,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Sign(out mSign, "warning", Ink.Bad);
+        dialog.Sign(out mSign, "warning", TextColour.Bad);
         dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
         dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);
         dialog.Body(out playfabErrorText);
@@ -20,7 +20,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
             contactUsButton = buttons.Second(Texts.GetInTouch).Button();
             continueButton = buttons.Main().Label(out continueButtonLabel).Button();
         });
-        contactUsButton.Clicked.Wire(PreferencesScreen.OnGetInTouchButton);
+        contactUsButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });
 
     /// <param name="standard">Whether it is an ordinary error; otherwise, the title says that there is no connection.</param>
@@ -31,7 +31,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
         mSign.Name = standard ? "warning" : "radio";
         playfabErrorNormalHeader.SetActive(standard);
         playfabErrorInternetHeader.SetActive(!standard);
-        continueButtonLabel.Say(label.Length > 0 ? label : Texts.Restart);
+        continueButtonLabel.SetLocalisedText(label.Length > 0 ? label : Texts.Restart);
         playfabErrorText.Text = text;
         Open();
     }

@@ -85,8 +85,8 @@ public class PreferencesScreen : UIScreen
             rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).As(out dropRatesRow);
             rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out measurementsRow);
             rows.Switch(out usageToggle, Texts.UsageSwitch);
-            rows.Row(Texts.Version, row => row.Words(out versionLabel, "", Ink.Soft));
-            rows.Row(Texts.PlayerNumber, row => row.Words(out playFabIDLabel, "", Ink.Soft));
+            rows.Row(Texts.Version, row => row.TextLine(out versionLabel, "", TextColour.Soft));
+            rows.Row(Texts.PlayerNumber, row => row.TextLine(out playFabIDLabel, "", TextColour.Soft));
         });
     });
 
@@ -249,7 +249,7 @@ public class PreferencesScreen : UIScreen
 
     private void SetVibrationLevel()
     {
-        vibrationLevelLabel.Say(mVibrationLevel switch
+        vibrationLevelLabel.SetLocalisedText(mVibrationLevel switch
         {
             VibrationLevel.Off => Texts.Off,
             VibrationLevel.Low => Texts.Low,
@@ -315,10 +315,10 @@ public class PreferencesScreen : UIScreen
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
         tournamentNotificationContainer.SetActive(enabled && UIGame.Current.SeriesId >= Backend.TournamentUnlockTier);
-        notificationButtonText.Say(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
+        notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.Say(Backend.DesktopNotifies ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationSubTextOn.SetLocalisedText(Backend.DesktopNotifies ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
         notificationsButton.Interactable = Backend.DesktopNotifies;
         notificationsButton.Clicked.RemoveAll();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
@@ -358,18 +358,18 @@ public class PreferencesScreen : UIScreen
 
     private void OnTargetedAdsValueChange(bool on)
     {
-        if (on) GenericConfirmationDialogBox.Tell(Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue);
+        if (on) GenericConfirmationDialogBox.ShowMessage(Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue);
         else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, OnShowInstructionsRevokeTagetedAds, LoadTargetedAdsState);
     }
 
-    private static void OnShowInstructionsRevokeTagetedAds() => GenericConfirmationDialogBox.Tell(Texts.AdsOffTitle, Texts.AdsOffInfo, Texts.Continue);
+    private static void OnShowInstructionsRevokeTagetedAds() => GenericConfirmationDialogBox.ShowMessage(Texts.AdsOffTitle, Texts.AdsOffInfo, Texts.Continue);
 
     // ---- Account ----
 
     private void UpdateFacebookButtonLabel()
     {
         facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, InRaceQueue: false };
-        facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
+        facebookLoginButtonLabel.SetLocalisedText(Backend.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()
@@ -396,21 +396,21 @@ public class PreferencesScreen : UIScreen
     private void OnDataRequestEmail() => Backend.RequestExportData(Mail!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.Tell(Texts.RequestDataTitle, Both(Localisation.With(Texts.RequestDataSent, Backend.ExportFile)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Backend.ExportFile)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
-        GenericConfirmationDialogBox.Ask(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
+        GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
 
     private void OnNextDeleteStep() =>
         Mail?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
     private void OnDeleteEmail() => Backend.RequestDeleteAccount(Mail!.emailAddress, OnDeleteConfirmed);
 
-    private void OnDeleteConfirmed() => GenericConfirmationDialogBox.Tell(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
+    private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
-    private static string Both(string first) => $"{Localisation.WordsOf(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
+    private static string Both(string first) => $"{Localisation.TextOf(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     // ---- Pages ----
 
@@ -423,7 +423,7 @@ public class PreferencesScreen : UIScreen
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        GenericConfirmationDialogBox.Ask(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Backend.ResetProgress());
+        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Backend.ResetProgress());
 
     public static void OnGetInTouchButton() => UIGame.Current.OpenPage(InfoPage.Support);
 }

@@ -16,7 +16,7 @@ public class RateUsDialogBox : UIDialogBox
             backButtons = [close, buttons.Second(Texts.No).Button()];
             continueButton = buttons.Second(Texts.Yes).Button();
         });
-        backButtons[1].Clicked.Wire(OnNo);
+        backButtons[1].Clicked.AddPermanent(OnNo);
         backButtons = [close];
     });
 

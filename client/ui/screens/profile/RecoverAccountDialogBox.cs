@@ -16,8 +16,8 @@ public class RecoverAccountDialogBox : UIDialogBox
         backButtons = [close];
         dialog.Action(out recoverFacebookButton, Texts.EnterKey).As(out recoverFacebookPanel);
         dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).As(out recoverSignInWithApplePanel);
-        recoverFacebookButton.Clicked.Wire(OnRecoverFacebook);
-        recoverSignInWithAppleButton.Clicked.Wire(OnRecoverSignInWithApple);
+        recoverFacebookButton.Clicked.AddPermanent(OnRecoverFacebook);
+        recoverSignInWithAppleButton.Clicked.AddPermanent(OnRecoverSignInWithApple);
         recoverSignInWithApplePanel.Parent!.SetActive(AppleSigninManager.IsPlatformSupported);
     });
 
@@ -67,7 +67,7 @@ public class RecoverAccountDialogBox : UIDialogBox
         var (text, confirm) = secured == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : secured == tried ? (Texts.RecoverNothingFound, "")
             : (secured == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
-        GenericConfirmationDialogBox.Ask(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
+        GenericConfirmationDialogBox.Confirm(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
     private void OnRecoverCancel() => SetButtonsInteractable(true);

@@ -11,14 +11,14 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out text);
-        dialog.Content.Box(box => box.Text(out key, "", Cut.NameL, Ink.Amber, Align.Centre).Fill(12, 0, 12, 0)).Tall(64).On(Surface.Row);
+        dialog.Content.Box(box => box.Text(out key, "", TextStyles.NameL, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0)).Tall(64).On(Surface.Row);
         (key.Plain, key.Wrap, key.MaxLines) = (true, true, 2);
         dialog.Buttons(buttons =>
         {
             copyButton = buttons.Second(Texts.Copy).Button();
             continueButton = buttons.Main(Texts.Done).Button();
         });
-        copyButton.Clicked.Wire(OnCopy);
+        copyButton.Clicked.AddPermanent(OnCopy);
     });
 
     /// <param name="then">Called when the player has confirmed that he has the key.</param>
@@ -28,15 +28,15 @@ public class RecoveryKeyDialogBox : UIDialogBox
 
     private void Show(string titleID, string textID, string words, Action? then)
     {
-        title.Say(titleID);
-        text.Say(textID);
+        title.SetLocalisedText(titleID);
+        text.SetLocalisedText(textID);
         key.Text = words;
         SayCopy(Texts.Copy);
         (mThen, mPlayer) = (then, UIGame.Current.PlayerId);
         Open();
     }
 
-    private void SayCopy(string words) => copyButton.Label.Say(words);
+    private void SayCopy(string words) => copyButton.Label.SetLocalisedText(words);
 
     private void OnCopy()
     {

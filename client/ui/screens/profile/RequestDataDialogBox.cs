@@ -13,7 +13,7 @@ public class RequestDataDialogBox : QuestionDialogBox
         dialog.Body(out text);
         dialog.Content.Input(out emailInputField, "name@example.com");
         Answers(dialog);
-        emailInputField.Changed.Wire(OnEmailChanged);
+        emailInputField.Changed.AddPermanent(OnEmailChanged);
     });
 
     public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)

@@ -11,13 +11,13 @@ public class SecureAccountTypeWidget : UIElement
         typePanel = ui.Node;
         ui.Row(row =>
         {
-            row.Icon("lock", 24, Ink.Soft);
-            row.Words(out nameLabel, "", Ink.Bone).Grow();
+            row.Icon("lock", 24, TextColour.Soft);
+            row.TextLine(out nameLabel, "", TextColour.Bone).Grow();
             row.Button(out secureButton, Texts.SecureAccount).As(out securePanel);
             row.Button(out swapButton, Texts.SecureAccount).As(out swapPanel);
             row.Row(secured =>
             {
-                secured.Icon("check", 22, Ink.Good);
+                secured.Icon("check", 22, TextColour.Good);
                 secured.Quiet(out logoutButton, Texts.SignOut);
             }, 8).As(out logoutPanel);
         }, 12).Fill();
@@ -62,7 +62,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
             continueButton = buttons.Main(Texts.Done).Button();
         });
         (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
-        newKeyButton.Clicked.Wire(LinkWithFacebook);
+        newKeyButton.Clicked.AddPermanent(LinkWithFacebook);
     });
 
     public void Show() => Show(Accounts.GetSecureAccountType());
@@ -78,11 +78,11 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     /// <param name="kind">How the career is secured now.</param>
     private void Setup(SecureAccountType kind)
     {
-        info.Say(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
+        info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
         newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.OpensOnce);
         foreach (var platform in securePlatforms)
         {
-            platform.nameLabel.Say(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
+            platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
             platform.typePanel.SetActive(platform.type == SecureAccountType.FACEBOOK || AppleSigninManager.IsPlatformSupported);
             platform.ClearListeners();
             if (kind == platform.type) platform.SetAsSelected();
@@ -105,7 +105,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private void AskToRecover(Action recover)
     {
         Hide();
-        GenericConfirmationDialogBox.Ask(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, recover);
+        GenericConfirmationDialogBox.Confirm(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, recover);
     }
 
     private void OnRecoverSuccess(PlayerLoginResponse response)
@@ -114,13 +114,13 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         else OnRecoverError();
     }
 
-    private static void OnRecoverError() => GenericConfirmationDialogBox.Tell(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
+    private static void OnRecoverError() => GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
 
     /// <summary>
     /// Asks first, because this machine then forgets the career. Only its key opens it again, and the player may have lost the key.
     /// </summary>
     private static void OnLogoutFacebookButton() =>
-        GenericConfirmationDialogBox.Ask(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, Accounts.LogOutFacebookAccount);
+        GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, Accounts.LogOutFacebookAccount);
 
     private static void OnLogoutSignInWithAppleButton() => Accounts.LogOutSignInWithAppleAccount();
 

@@ -11,7 +11,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        dialog.Sign("warning", Ink.Amber);
+        dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out titleLabel);
         dialog.Body(out descriptionLabel);
         dialog.Body(out secondaryDescriptionLabel);
@@ -25,26 +25,26 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     {
         mMode = inMode;
         var queue = inText == DialogTextType.LoginQueueText;
-        continueButtonText.Say(queue ? Texts.LeaveQueue : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
+        continueButtonText.SetLocalisedText(queue ? Texts.LeaveQueue : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
         secondaryDescriptionLabel.Node.SetActive(queue);
         errorCodeLabel.Node.SetActive(inText == DialogTextType.UnableToFindMatchText);
-        titleLabel.Say(queue ? Texts.LoginQueueTitle : Texts.ServerUnavailableTitle);
-        descriptionLabel.Say(queue ? Texts.LoginQueueInfo : Texts.ServerUnavailableInfo);
+        titleLabel.SetLocalisedText(queue ? Texts.LoginQueueTitle : Texts.ServerUnavailableTitle);
+        descriptionLabel.SetLocalisedText(queue ? Texts.LoginQueueInfo : Texts.ServerUnavailableInfo);
         Open();
     }
 
     public void Show(MatchMakingError inError, ButtonMode inMode)
     {
         Show(inMode, DialogTextType.UnableToFindMatchText);
-        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyRaceSilent) descriptionLabel.Say(Texts.RacePortSilent);
+        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyRaceSilent) descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
         errorCodeLabel.Text = inError.ToString();
     }
 
     public void Show(PlayWithFriendsError inError, bool inIsJoining, ButtonMode inMode)
     {
         Show(inMode, DialogTextType.UnableToLoginText);
-        titleLabel.Say(Texts.LobbyErrorTitle);
-        descriptionLabel.Say(WhatHappened(inError, inIsJoining));
+        titleLabel.SetLocalisedText(Texts.LobbyErrorTitle);
+        descriptionLabel.SetLocalisedText(WhatHappened(inError, inIsJoining));
     }
 
     public static string WhatHappened(PlayWithFriendsError error, bool joining) => error switch
@@ -75,7 +75,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public void ShowQueue(int inPosition)
     {
         if (!IsActive()) Show(ButtonMode.OK, DialogTextType.LoginQueueText);
-        secondaryDescriptionLabel.Text = Localisation.With(Texts.LoginQueuePlace, inPosition);
+        secondaryDescriptionLabel.Text = Localisation.Format(Texts.LoginQueuePlace, inPosition);
     }
 
     public override void OnContinueButton()
@@ -106,7 +106,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public static void BackHome()
     {
         MultiplayerClient.instance.ResetData();
-        Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
+        Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
         Game.instance.stateManager.SetState(EGameState.Frontend);
     }
 }

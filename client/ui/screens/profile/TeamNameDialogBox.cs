@@ -14,12 +14,12 @@ public class TeamNameDialogBox : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Column(column =>
         {
             column.Heading(Texts.TeamNameHead);
             column.Input(out nameInputField, "", ProfaneUtility.MAX_NAME_LENGTH + 1);
-            column.Words(out invalidNameReason, "", Ink.Bad).Tall(24);
+            column.TextLine(out invalidNameReason, "", TextColour.Bad).Tall(24);
             column.Add(out purchaseButton);
         }, 12).Fill(24, 24, 24, 24);
         nameInputField.Label!.Plain = true;
@@ -27,7 +27,7 @@ public class TeamNameDialogBox : UIElement
         nameInputField.Accept = (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
     }
 
-    protected override void OnCreate() => nameInputField.Changed.Wire(OnNameChanged);
+    protected override void OnCreate() => nameInputField.Changed.AddPermanent(OnNameChanged);
 
     public void Show()
     {
@@ -48,7 +48,7 @@ public class TeamNameDialogBox : UIElement
     public void OnConfirm()
     {
         var before = Current;
-        PlayFabUtils.Ask(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, before), error =>
+        PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, before), error =>
         {
             if (ProfaneUtility.Refusal(error) is { } reason) invalidNameReason.Text = reason;
             else PlayFabUtils.OnErrorCallback(error);
@@ -59,12 +59,12 @@ public class TeamNameDialogBox : UIElement
     {
         if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
-        Payout.Take(balances);
+        Payout.Apply(balances);
         MultiplayerClient.instance.data.SetPlayerName(name);
         Show();
         Renamed();
     }, () => GiveBack(before), waits: true);
 
     /// <summary>What could not be paid for is not kept.</summary>
-    private void GiveBack(string before) => PlayFabUtils.Ask(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), waits: true);
+    private void GiveBack(string before) => PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(before), _ => Show(), _ => Show(), waits: true);
 }

@@ -5,7 +5,7 @@ public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("warning", Ink.Bad);
+        dialog.Sign("warning", TextColour.Bad);
         dialog.Title(Texts.ErrorTitle);
         dialog.Body(out descriptionLabel);
         descriptionLabel.MaxLines = 14;

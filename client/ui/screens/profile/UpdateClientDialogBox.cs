@@ -24,8 +24,8 @@ public class UpdateClientDialogBox : UIDialogBox
             updateNowButton = buttons.Main(Texts.UpdateNow).Button();
             continueButton = buttons.Main(Texts.Continue).Button();
         });
-        updateNowButton.Clicked.Wire(OnUpdateNow);
-        skipButton.Clicked.Wire(OnContinueButton);
+        updateNowButton.Clicked.AddPermanent(OnUpdateNow);
+        skipButton.Clicked.AddPermanent(OnContinueButton);
     });
 
     /// <param name="isServiceOlder">Whether the service has to be updated, not the game; null if it could be either.</param>
@@ -40,11 +40,11 @@ public class UpdateClientDialogBox : UIDialogBox
             (Mode.HardUpdate, _) => (Texts.UpdateReady, Texts.UpdateNeeded),
             _ => (Texts.UpdateReady, HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
         };
-        title.Say(heading);
-        text.Say(words);
+        title.SetLocalisedText(heading);
+        text.SetLocalisedText(words);
         // If the player must update and there is no page with the new version, he can only quit.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
-        updateNowButton.Label.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
+        updateNowButton.Label.SetLocalisedText(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         backButtonActive = inMode != Mode.HardUpdate;
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);

@@ -17,7 +17,7 @@ public class UsageDialogBox : UIDialogBox
 
     public void Show()
     {
-        keeper.Say(UsageConsent.Keeper);
+        keeper.SetLocalisedText(UsageConsent.Keeper);
         Open();
     }
 

@@ -63,7 +63,7 @@ public class CalendarScreen : UIScreen
         base.Refresh();
         championshipWidget.Setup(Place.currentChampionship);
         seriesWidget.Setup(Place.currentSeries);
-        var waitsFor = Queue.waitsFor;
+        var waitsFor = Queue.queuedMode;
         backButtonInteractable = waitsFor == null;
         enteredRace.SetActive(waitsFor != null);
         if (waitsFor is { } mode)

@@ -27,25 +27,25 @@ public class CalendarScreenEnteredRace : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         animator = ui.Node.Add<Animator>();
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
         ui.Box(place =>
         {
-            place.Put<FieldLook>("Sky", out var sky).Fill();
+            place.Put<FieldGraphic>("Sky", out var sky).Fill();
             (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
             place.Put("Race", out mScene).Fill();
             mScene.Sinks = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
             trackImage.Next = true;
             place.Flag(out flag, 40).At(24, 24, 40, 28);
-            place.Title(out trackName).AlongFoot(40, 88, 24, 24);
-            place.Words(Texts.RaceStartsByItself).AlongFoot(23, 58, 24, 24);
+            place.Title(out trackName).AlongBottom(40, 88, 24, 24);
+            place.TextLine(Texts.RaceStartsByItself).AlongBottom(23, 58, 24, 24);
         }).AlongLeft(480).As(out var picture);
         picture.SetActive(Picture > 0);
         ui.Column(column =>
         {
-            if (Picture == 0) column.Words(Texts.RaceStartsByItself).Shrinks(13);
+            if (Picture == 0) column.TextLine(Texts.RaceStartsByItself).ShrinkToFit(13);
             column.Row(row =>
             {
                 row.Column(time =>
@@ -64,13 +64,13 @@ public class CalendarScreenEnteredRace : UIElement
             column.Add(out drivers2).Tall(76);
             column.Column(tips =>
             {
-                tips.Body(out var about, "", Ink.Bone);
+                tips.Body(out var about, "", TextColour.Bone);
                 circuitDetails.trackBio = [about];
                 tips.Space(8);
                 tips.Row(tip =>
                 {
-                    tip.Icon("info", 20, Ink.Faint);
-                    tip.Body(out circuitDetails.trackTip, "", Ink.Bone).Grow();
+                    tip.Icon("info", 20, TextColour.Faint);
+                    tip.Body(out circuitDetails.trackTip, "", TextColour.Bone).Grow();
                 }, 12).Tall(40);
                 tips.Add(out CalendarTutorialTip advice).Tall(52);
                 advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
@@ -92,12 +92,12 @@ public class CalendarScreenEnteredRace : UIElement
         // The circuit of an exhibition race is drawn by lot when it starts, so the player's car is shown instead.
         if (circuit == null)
         {
-            trackName.Say(Texts.ExhibitionRace);
+            trackName.SetLocalisedText(Texts.ExhibitionRace);
             mScene.Show(Game.instance.player.team.GetLiveryData());
         }
         else
         {
-            trackName.Say(circuit.Name);
+            trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
@@ -142,7 +142,7 @@ public class CalendarScreenDriverStrategy : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         driver = ui.Node.Add<UIDriver>();
         ui.Put("Head", out driver.head).AlongLeft(108);
         ui.Row(row =>
@@ -153,14 +153,14 @@ public class CalendarScreenDriverStrategy : UIElement
                 words.Row(card =>
                 {
                     card.Icon(out sign, "", 16);
-                    card.Text(out strategy, "", Cut.NameS).Grow().Shrinks(11);
+                    card.Text(out strategy, "", TextStyles.NameS).Grow().ShrinkToFit(11);
                 }, 6).Tall(18);
-                words.Small(out effect).Shrinks(11);
+                words.Small(out effect).ShrinkToFit(11);
             }, 0).Grow();
             row.Button(out changeStrategyButton, Texts.Change, "swap");
         }).Fill(124, 0, 16);
         driver.lastName.Plain = true;
-        changeStrategyButton.Clicked.Wire(OnStrategyButton);
+        changeStrategyButton.Clicked.AddPermanent(OnStrategyButton);
     }
 
     public void Setup(int car_index)
@@ -185,8 +185,8 @@ public class CalendarScreenDriverStrategy : UIElement
     {
         if (card?.data is not { trait: { } trait } data) return;
         (sign.Name, sign.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
-        strategy.Say(trait.name);
-        effect.Say(trait.cardDescription, trait.SetupLocalisation());
+        strategy.SetLocalisedText(trait.name);
+        effect.SetLocalisedText(trait.cardDescription, trait.SetupLocalisation());
     }
 
     public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);

@@ -27,16 +27,16 @@ public class CalendarScreenRace : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<GridSlotLook>("Slot", out _).Fill();
-        ui.Press(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
-        ui.Text(out position, "", Cut.Clock).At(18, 12, 60, 40);
+        ui.ClickableBox(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
+        ui.Text(out position, "", TextStyles.Clock).At(18, 12, 60, 40);
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
-        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(54, 17, 100, 18);
+        ui.Text(out pointsLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(54, 17, 100, 18);
         ui.Column(money =>
         {
-            money.Text(out _, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End);
+            money.Text(out _, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End);
             money.Value(out prizeMoneyLabel);
             money.Space(6);
-            money.Text(out _, Texts.EntryFee, Cut.Small, Ink.Soft, Align.End);
+            money.Text(out _, Texts.EntryFee, TextStyles.Small, TextColour.Soft, Align.End);
             money.Row(fee =>
             {
                 fee.Value(out entryFeeLabel);
@@ -46,21 +46,21 @@ public class CalendarScreenRace : UIElement
         ui.Put("Circuit", out openTrackImage).Fill(40, 58, 130, 92);
         ui.Put("LockedCircuit", out lockedTrackImage).Fill(40, 58, 130, 92);
         lockedTrackImage.Locked = true;
-        ui.Icon("lock", 18, Ink.Faint).Right(50, 17, 18, 18).As(out var padlock);
-        ui.Heading(out trackName).AlongFoot(26, 39, 18, 14);
+        ui.Icon("lock", 18, TextColour.Faint).Right(50, 17, 18, 18).As(out var padlock);
+        ui.Heading(out trackName).AlongBottom(26, 39, 18, 14);
         ui.Row(foot =>
         {
-            foot.Words(out details).Grow();
+            foot.TextLine(out details).Grow();
             foot.Row(time =>
             {
-                time.Icon("clock", 16, Ink.Soft);
+                time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out upcomingTimer);
             }).As(out var open);
-            foot.Words(out lockedText).Grow().Shrinks(13).As(out var locked);
+            foot.TextLine(out lockedText).Grow().ShrinkToFit(13).As(out var locked);
             (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
-        }).AlongFoot(24, 14, 18, 14);
-        detailsButton.Clicked.Wire(OnDetailsButton);
+        }).AlongBottom(24, 14, 18, 14);
+        detailsButton.Clicked.AddPermanent(OnDetailsButton);
     }
 
     protected override void OnDeactivate() => mCircuit = null;
@@ -83,10 +83,10 @@ public class CalendarScreenRace : UIElement
 
         // In the tutorial, the next race has the larger offset, but is still number 1.
         position.Text = $"{(isTrial ? 2 - offset : offset + 1)}";
-        pointsLabel.Say(Texts.MaximumPoints, total_available_points);
+        pointsLabel.SetLocalisedText(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
         {
-            trackName.Say(mCircuit.Name);
+            trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
@@ -105,7 +105,7 @@ public class CalendarScreenRace : UIElement
         UpdateCountdown();
     }
 
-    protected virtual void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapCount, laps);
+    protected virtual void SayDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapCount, laps);
 
     private void SetupChampionship(int inRaceIndex, int inOffset)
     {
@@ -121,7 +121,7 @@ public class CalendarScreenRace : UIElement
     {
         var races = Place.currentChampionship!.Races;
         var before = races[(mRaceIndex + races.Count - 1) % races.Count];
-        text.Text = Localisation.With(Texts.AfterRace, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+        text.Text = Localisation.Format(Texts.AfterRace, Localisation.TextOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
@@ -191,10 +191,10 @@ public static class RaceClock
     {
         var queue = Game.instance.raceQueueManager;
         var wait = queue.GetTimeToEntry(mode);
-        if (queue.isInQueue) title.Say(Texts.InAnotherRace);
-        else if (wait == 0) title.Say(Texts.EnterRace);
-        else if (wait is { } seconds) title.Say(Texts.EntriesOpenIn, seconds);
-        else title.Say(Texts.EntriesClosed);
+        if (queue.isInQueue) title.SetLocalisedText(Texts.InAnotherRace);
+        else if (wait == 0) title.SetLocalisedText(Texts.EnterRace);
+        else if (wait is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
+        else title.SetLocalisedText(Texts.EntriesClosed);
         return wait == 0 && !queue.isInQueue;
     }
 }
@@ -211,40 +211,40 @@ public sealed class CalendarPoleRace : CalendarScreenRace
     {
         ui.Box(picture =>
         {
-            picture.Put<FieldLook>("Sky", out var sky).Fill();
+            picture.Put<FieldGraphic>("Sky", out var sky).Fill();
             (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
             picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
-        ui.Press(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
-        ui.Text(out position, "", Cut.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
+        ui.ClickableBox(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
+        ui.Text(out position, "", TextStyles.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
-        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(76, 25, 120, 18);
-        ui.Title(out trackName).AlongFoot(40, 210, 24, 24);
-        ui.Body(out details).AlongFoot(46, 163, 24, 24);
+        ui.Text(out pointsLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(76, 25, 120, 18);
+        ui.Title(out trackName).AlongBottom(40, 210, 24, 24);
+        ui.Body(out details).AlongBottom(46, 163, 24, 24);
 
         Label timer = null!;
         ui.Box(wait =>
         {
-            wait.Small(out mStartsIn, Texts.StartsIn).Along(18).Shrinks(11);
-            wait.Title(out timer).AlongFoot(40);
-        }).Foot(24, 93, 236, 57).As(out var starts);
-        ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
+            wait.Small(out mStartsIn, Texts.StartsIn).AlongTop(18).ShrinkToFit(11);
+            wait.Title(out timer).AlongBottom(40);
+        }).BottomLeft(24, 93, 236, 57).As(out var starts);
+        ui.Clock(out raceCountdown).BottomLeft(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
-        ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
-        ui.Name(out prizeMoneyLabel).FootRight(24, 102, 104, 22);
-        ui.Add(out UIMainPurchaseButton pay).AlongFoot(56, 16, 16, 6);
+        ui.Small(Texts.FirstPlace).BottomRight(24, 132, 104, 18);
+        ui.Name(out prizeMoneyLabel).BottomRight(24, 102, 104, 22);
+        ui.Add(out UIMainPurchaseButton pay).AlongBottom(56, 16, 16, 6);
         ui.Row(closed =>
         {
-            closed.Icon("lock", 18, Ink.Soft);
-            closed.Words(out lockedText).Grow().Shrinks(13);
-        }, 12).Pad(20, 0, 20, 0).AlongFoot(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
+            closed.Icon("lock", 18, TextColour.Soft);
+            closed.TextLine(out lockedText).Grow().ShrinkToFit(13);
+        }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
         enterRaceButton = pay;
         (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
         (openObjects, lockedObjects) = ([pay.Node], [locked]);
         lockedTrackImage = openTrackImage;
         upcomingTimer = timer;
-        detailsButton.Clicked.Wire(OnDetailsButton);
+        detailsButton.Clicked.AddPermanent(OnDetailsButton);
     }
 
     protected override void ShowLock(bool locked)
@@ -252,11 +252,11 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.Pale(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsIn.Text = Localisation.With(Texts.CircuitStartsIn, Localisation.WordsOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
-        else mStartsIn.Say(Texts.StartsIn);
+        if (locked) mStartsIn.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.TextOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
+        else mStartsIn.SetLocalisedText(Texts.StartsIn);
     }
 
-    protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, circuit.Tip);
+    protected override void SayDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
 }
 
 /// <summary>A free place on the grid.</summary>

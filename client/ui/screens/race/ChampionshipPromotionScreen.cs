@@ -31,21 +31,21 @@ public class ChampionshipPromotionScreen : UIScreen
         mSky = page.Ui.Node.FirstBelow<ResultSky>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
-        page.Ui.Text(out _, Texts.PromotedTitle, Cut.Board).Foot(24, 184, 520, 84).Shrinks(56);
-        page.Ui.Heading(out championship.championshipName).Foot(24, 152, 520, 26);
+        page.Ui.Text(out _, Texts.PromotedTitle, TextStyles.Board).BottomLeft(24, 184, 520, 84).ShrinkToFit(56);
+        page.Ui.Heading(out championship.championshipName).BottomLeft(24, 152, 520, 26);
         Node completed = null!;
         page.Ui.Row(done =>
         {
-            done.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).As(out completed);
-            done.Words(out tier.seriesName, "", Ink.Bone);
-        }).Foot(24, 124, 520, 23);
+            done.Text(out _, Texts.Completed, TextStyles.NameS, TextColour.Good).As(out completed);
+            done.TextLine(out tier.seriesName, "", TextColour.Bone);
+        }).BottomLeft(24, 124, 520, 23);
 
         page.Ledger(ledger =>
         {
             ledger.Row(head =>
             {
                 head.Heading(out tier.seriesDescription).Grow();
-                head.Name(out numMedalsCollected, "", Ink.Soft);
+                head.Name(out numMedalsCollected, "", TextColour.Soft);
             }).Tall(40);
             ledger.Space(16);
             ledger.Row(row =>
@@ -53,7 +53,7 @@ public class ChampionshipPromotionScreen : UIScreen
                 row.Box(whole =>
                 {
                     whole.Put("Trophy", out tier.trophy).Fill(0, 0, 0, 76);
-                    whole.Text(out tier.seriesNumber, "", Cut.Title, align: Align.Centre).AlongFoot(42, 20);
+                    whole.Text(out tier.seriesNumber, "", TextStyles.Title, align: Align.Centre).AlongBottom(42, 20);
                 }).Wide(150).On(Surface.Well);
                 medals = row.Many<MedalEntry>(4);
                 foreach (var medal in medals) new Placed(medal.Node).Grow();
@@ -64,29 +64,29 @@ public class ChampionshipPromotionScreen : UIScreen
         {
             won.Row(row =>
             {
-                row.Icon("check", 30, Ink.Good);
+                row.Icon("check", 30, TextColour.Good);
                 row.Heading(out unlockedNextTier).Grow();
             }, 16).Tall(56).As(out var opened);
             won.Row(row =>
             {
-                row.Icon("cash", 30, Ink.Soft);
+                row.Icon("cash", 30, TextColour.Soft);
                 row.Heading(Texts.PromotionBonus).Grow();
                 row.Heading(out championship.promotionBonus);
             }, 16).Tall(56);
             won.Row(row =>
             {
-                row.Icon("gift", 30, Ink.Soft);
+                row.Icon("gift", 30, TextColour.Soft);
                 row.Column(words =>
                 {
                     words.Heading(Texts.NewCards);
-                    words.Words(out unlocksString);
+                    words.TextLine(out unlocksString);
                 }, 0).Grow();
                 row.Button(out viewUnlocksButton, Texts.ViewNewCards);
             }, 16).Tall(72).As(out unlocksPanel);
             won.Row(row =>
             {
-                row.Icon("lock", 30, Ink.Faint);
-                row.Name(out lockedNextTier, "", Ink.Soft).Grow();
+                row.Icon("lock", 30, TextColour.Faint);
+                row.Name(out lockedNextTier, "", TextColour.Soft).Grow();
             }, 16).Tall(56).As(out var ahead);
             (lockedObject, unlockedObject) = ([ahead], [opened, completed]);
         }, 0).Fill(24, 12, 24, 12));
@@ -150,13 +150,13 @@ public class ChampionshipPromotionScreen : UIScreen
         newPlace.Text = current.Class > Place.A ? ChampionshipLooks.Letter(current.Class - 1) : $"{ShownSeries + 2}";
     }
 
-    private void ShowCount() => numMedalsCollected.Say(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
+    private void ShowCount() => numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
 
     public void SetupTiers(int series_id, bool series_promotion)
     {
         GameUtility.SetActive(lockedObject, !series_promotion);
         GameUtility.SetActive(unlockedObject, series_promotion);
-        (series_promotion ? unlockedNextTier : lockedNextTier).Say(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
+        (series_promotion ? unlockedNextTier : lockedNextTier).SetLocalisedText(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
     }
 
     private void SetupUnlocks(SeriesData series, Place championship_class)
@@ -208,12 +208,12 @@ public class MedalEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).As(out var medal);
         animator = medal.Add<Animator>();
         animator.Add(NewMedal, Motion.Frames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
         animator.Add(HasMedal, Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Scale = new(1, 1)));
-        ui.Box(foot => foot.Put("Class", out classBackground).Middle(58, 42)).AlongFoot(42, 20);
+        ui.Box(foot => foot.Put("Class", out classBackground).Centre(58, 42)).AlongBottom(42, 20);
     }
 
     public void Setup(Place championship_class, bool is_on)

@@ -30,15 +30,15 @@ public class CircuitOverviewScreen : UIScreen
                     words.Row(head =>
                     {
                         head.Flag(out locationFlag, 36);
-                        head.Words(out layoutText).Grow();
+                        head.TextLine(out layoutText).Grow();
                         head.Plate(out _, Texts.Tournament).As(out mTournament).With<UIEnableForGameMode>(static only => (only.checkForGameMode, only.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Tall(28);
-                    words.Title(out eventNameText).Shrinks(24);
-                    words.Words(out tip);
+                    words.Title(out eventNameText).ShrinkToFit(24);
+                    words.TextLine(out tip);
                     words.Space(2);
                     words.Add(out tyres);
                 }, 6).Fill(288, 20, 24, 12);
-            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel).As(out mPlace);
+            }, "Place").BottomLeft(24, 24, 780, 190).On(Surface.Panel).As(out mPlace);
             page.Ui.Row(row =>
             {
                 row.Icon("target", 28);
@@ -47,7 +47,7 @@ public class CircuitOverviewScreen : UIScreen
                     words.Small(Texts.SponsorsTarget);
                     words.Heading(out bonusObjectiveLabel);
                 }, 0).Grow();
-            }, 16).Pad(20, 12, 20, 12).FootRight(24, 100, 320, 76).On(Surface.Panel).As(out bonusObjective);
+            }, 16).Pad(20, 12, 20, 12).BottomRight(24, 100, 320, 76).On(Surface.Panel).As(out bonusObjective);
             page.Main(out nextScreenButton, Texts.StartingTyres);
         });
     }
@@ -80,9 +80,9 @@ public class CircuitOverviewScreen : UIScreen
         var details = Game.instance.sessionManager.eventDetails;
         var circuit = details.circuit;
         locationFlag.SetNationality(circuit.Country);
-        eventNameText.Say(circuit.Name);
-        layoutText.Say(Texts.LapCount, details.lapCount);
-        tip.Say(circuit.Tip);
+        eventNameText.SetLocalisedText(circuit.Name);
+        layoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
+        tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitLooks.OutlineOf(circuit);
         if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);

@@ -18,8 +18,8 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         {
             picture.ChampionshipLogo(out card.championshipLogo).Right(84, 26, 124, 124);
             picture.Put("Class", out card.classBackground).At(18, 24, 72, 52);
-            picture.Title(out card.championshipName).At(24, 88, 420, 40).Shrinks(24);
-            picture.Words(out card.carCategory, "", Ink.Bone).At(24, 128, 400, 23);
+            picture.Title(out card.championshipName).At(24, 88, 420, 40).ShrinkToFit(24);
+            picture.TextLine(out card.carCategory, "", TextColour.Bone).At(24, 128, 400, 23);
         }, 176);
         dialog.Close(out var close);
         var content = dialog.Content;
@@ -38,17 +38,17 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
             {
                 rules.Row(row =>
                 {
-                    row.Words(out card.pointsDistribution, "", Ink.Bone);
-                    row.Words("·", Ink.Faint);
-                    row.Words(out card.pointsDistributionDescription, "", Ink.Bone).Shrinks(12);
+                    row.TextLine(out card.pointsDistribution, "", TextColour.Bone);
+                    row.TextLine("·", TextColour.Faint);
+                    row.TextLine(out card.pointsDistributionDescription, "", TextColour.Bone).ShrinkToFit(12);
                 }, 6).Tall(26);
-                rules.Words(out card.qualifying, "", Ink.Bone).Tall(26);
-                rules.Words(out card.safetyCar, "", Ink.Bone).Tall(26);
+                rules.TextLine(out card.qualifying, "", TextColour.Bone).Tall(26);
+                rules.TextLine(out card.safetyCar, "", TextColour.Bone).Tall(26);
                 rules.Row(row =>
                 {
-                    row.Words(out card.tyreCompounds, "", Ink.Bone);
-                    row.Words("·", Ink.Faint);
-                    row.Words(out card.refueling, "", Ink.Bone);
+                    row.TextLine(out card.tyreCompounds, "", TextColour.Bone);
+                    row.TextLine("·", TextColour.Faint);
+                    row.TextLine(out card.refueling, "", TextColour.Bone);
                 }, 6).Tall(26);
             }, 6).Grow();
         }, 40, stretch: true).Tall(124);
@@ -106,17 +106,17 @@ public class UIMiniTrackEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Outline", out outline).AlongLeft(60, 6, 8, 8);
         ui.Flag(out flag, 20).At(74, 12, 20, 14);
-        ui.Text(out trackName, "", Cut.NameS).Along(18, 34, 74, 4).Shrinks(11);
+        ui.Text(out trackName, "", TextStyles.NameS).AlongTop(18, 34, 74, 4).ShrinkToFit(11);
     }
 
     public void Setup(ChampionshipData.CircuitAndLayout race)
     {
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
         outline.Outline = CircuitLooks.OutlineOf(circuit);
-        trackName.Say(circuit.Name);
+        trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
     }
 }

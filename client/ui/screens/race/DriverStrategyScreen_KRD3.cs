@@ -24,7 +24,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         navBarSettings = new() { showTopBar = false, showBottomBar = false, showMenu = false };
         ui.Box(page =>
         {
-            page.Add(out driverDetailsWidget).Along(72);
+            page.Add(out driverDetailsWidget).AlongTop(72);
             page.Scroll(out var scroll, steps =>
             {
                 steps.Add(out tyreSelectionWidget).Tall(144).As(out mSteps[(int)PitStep.Tyres]);
@@ -33,13 +33,13 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
-            page.Text(out pitStopTime, "", Cut.LiveL).Foot(16, 12, 240, 44);
+            page.Text(out pitStopTime, "", TextStyles.LiveL).BottomLeft(16, 12, 240, 44);
             page.Row(row =>
             {
                 row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
                 row.Main(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinue);
-            }, 12).FootRight(0, 8, 452, 56);
-        }).Middle(900, 640);
+            }, 12).BottomRight(0, 8, 452, 56);
+        }).Centre(900, 640);
     }
 
     public override void OnStart()
@@ -91,7 +91,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private void UpdateContinueLabel()
     {
-        mContinue.Say(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
+        mContinue.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
         pitStopTime.Text = GameUtility.SecondsText(mVehicle?.Orders?.PitTime ?? 0);
     }
 
@@ -106,7 +106,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private static void Leave()
     {
-        if (RaceDisplay.Shown == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (RaceDisplay.StandaloneRace == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()

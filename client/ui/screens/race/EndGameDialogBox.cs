@@ -5,7 +5,7 @@ public class EndGameDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Icon("crown", 120).Along(120, 72).Loose();
+        dialog.Panel.Icon("crown", 120).AlongTop(120, 72).IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.EndGameTitle, centred: true);
         dialog.Body(out info);
@@ -36,7 +36,7 @@ public class EndGameDialogBox : UIDialogBox
         NoteTold();
         var ranks = Game.instance.playerRank;
         var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetNextEndGameRank());
-        info.Text = Localisation.With(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));
+        info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));
         Open();
     }
 

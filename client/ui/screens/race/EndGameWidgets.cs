@@ -11,7 +11,7 @@ public class UIRankBadge : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Badge", out baseImage).Fill();
-        ui.Text(out numberImage, "", Cut.NameS, align: Align.Centre).AlongFoot(18).Shrinks(11);
+        ui.Text(out numberImage, "", TextStyles.NameS, align: Align.Centre).AlongBottom(18).ShrinkToFit(11);
     }
 
     public void Setup(RankData? rank)
@@ -40,10 +40,10 @@ public class UIEndGameWidget : UIElement
         ui.Row(points =>
         {
             points.Name(out var now);
-            points.Words(out var next);
+            points.TextLine(out var next);
             (currentPoints, pointsThreshold) = ([now], [next]);
-        }, 6, Align.End).Along(22, 0, 160, 56);
-        ui.Bar(out var bar, 8).AlongFoot(8, 8, 56, 56);
+        }, 6, Align.End).AlongTop(22, 0, 160, 56);
+        ui.Bar(out var bar, 8).AlongBottom(8, 8, 56, 56);
         ui.Add(out nextRankBadge).AlongRight(44);
         (pointsSliders, turnOffAtMaxRank) = ([bar], [nextRankBadge.Node]);
     }

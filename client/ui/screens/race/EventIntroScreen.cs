@@ -24,7 +24,7 @@ public class EventIntroScreen : UIScreen
 
     private static Node Logo(LoadingPage page, string sign)
     {
-        page.Ui.Icon(sign, 112).Middle(112, 112).As(out var logo);
+        page.Ui.Icon(sign, 112).Centre(112, 112).As(out var logo);
         return logo;
     }
 

@@ -27,7 +27,7 @@ public class EventsScreen : UIScreen
     private static EventManager Event => Game.instance.eventManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    public override bool hasRaceClock => Queue.waitsFor == GameModes.Event;
+    public override bool hasRaceClock => Queue.queuedMode == GameModes.Event;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
@@ -41,16 +41,16 @@ public class EventsScreen : UIScreen
             {
                 head.Icon(out logo, "star", 24);
                 head.Flag(out flag, 30);
-                head.Words(out dayText, "", Ink.Bone);
+                head.TextLine(out dayText, "", TextColour.Bone);
                 head.Space(12);
-                head.Icon("clock", 16, Ink.Soft);
-                head.Words(Texts.EndsIn);
+                head.Icon("clock", 16, TextColour.Soft);
+                head.TextLine(Texts.EndsIn);
                 head.Name(out endTime);
             }, 12).At(24, 92, 700, 24);
-            hub.Numeral(out trackName).At(24, 116, 820, 84).Shrinks(56);
+            hub.Numeral(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
             hub.Column(about =>
             {
-                about.Body(out descriptionLabel, "", Ink.Bone);
+                about.Body(out descriptionLabel, "", TextColour.Bone);
                 about.Space(2);
                 featureBoxes = about.Many<UIEventFeatureBoxEntry>(MostFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
@@ -59,21 +59,21 @@ public class EventsScreen : UIScreen
             hub.WeekStanding(out leaderboardButton, out points, out position);
             hub.WeekPrize(out carRender, out prizeName, prize =>
             {
-                prize.Name(out prizeProgress, "", Ink.Soft).AlongFoot(22, 20, 24, 150).Shrinks(13);
-                prize.Button(out prizesButton, Texts.TournamentPrizes).FootRight(16, 18, 108, 48);
-                prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
+                prize.Name(out prizeProgress, "", TextColour.Soft).AlongBottom(22, 20, 24, 150).ShrinkToFit(13);
+                prize.Button(out prizesButton, Texts.TournamentPrizes).BottomRight(16, 18, 108, 48);
+                prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
             });
             hub.Row(team =>
             {
-                team.Icon("clock", 16, Ink.Soft);
-                team.Words(out waitsFor);
+                team.Icon("clock", 16, TextColour.Soft);
+                team.TextLine(out waitsFor);
                 team.Name(out var timer);
                 raceTimers = [timer];
-            }, 8, Align.End).FootRight(24, 84, 352, 24).As(out teamContainer);
-            hub.Add(out raceButton).FootRight(24, 16, 352, 56).As(out race);
-            hub.Main(out selectTeamButton, Texts.ChooseTeam).FootRight(24, 16, 352, 56).As(out teamSelection);
-            hub.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).Foot(24, 172, 300, 48);
-            hub.Words(Texts.NoEvent).FootRight(24, 16, 352, 56).As(out disabled);
+            }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out teamContainer);
+            hub.Add(out raceButton).BottomRight(24, 16, 352, 56).As(out race);
+            hub.Main(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
+            hub.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
+            hub.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).As(out disabled);
         }, "Hub").Fill().As(out mHub);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
         cancelButton = enteredRace.cancelButton;
@@ -98,7 +98,7 @@ public class EventsScreen : UIScreen
     {
         screenName = Event.GetEventLocalData()?.eventName ?? Texts.Event;
         base.OnEnter();
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         if (!Event.IsEventRunning() || Event.GetCircuit() == null)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
@@ -134,7 +134,7 @@ public class EventsScreen : UIScreen
     {
         var about = Event.GetEventLocalData();
         if (about != null) logo.Name = about.logo;
-        descriptionLabel.Say(about?.description_LocID ?? "");
+        descriptionLabel.SetLocalisedText(about?.description_LocID ?? "");
         foreach (var box in featureBoxes)
         {
             var shown = about?.featureBoxIDs.IndexOf(box.featureBoxID) ?? -1;
@@ -145,13 +145,13 @@ public class EventsScreen : UIScreen
 
     public void SetupRaceDetails(Circuit circuit)
     {
-        trackName.Say(circuit.Name);
+        trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
         circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
         var circuits = Event.GetCircuits();
         var today = Event.GetEventData()!.raceIndex;
         dayText.SetActive(circuits.Count > 1);
-        dayText.Say(Texts.DayOfDays, today + 1, circuits.Count);
+        dayText.SetLocalisedText(Texts.DayOfDays, today + 1, circuits.Count);
         for (var day = 0; day < dayEntries.Length; day++)
         {
             dayEntries[day].SetActive(circuits.Count > 1 && day < circuits.Count);
@@ -164,7 +164,7 @@ public class EventsScreen : UIScreen
         var own = Event.leaderboardPlayer;
         points.Text = $"{own?.StatValue ?? 0}";
         if (own is { StatValue: > 0 }) position.Text = GameUtility.OrdinalString(own.Position + 1);
-        else position.Say(Texts.NotRaced);
+        else position.SetLocalisedText(Texts.NotRaced);
         ShowPrize();
     }
 
@@ -173,14 +173,14 @@ public class EventsScreen : UIScreen
     {
         var (prize, id) = (Event.GetPrize(), Event.GetEventData()!.data.id);
         carRender.Setup(prize);
-        prizeName.Say(prize?.NameCVNID ?? "");
+        prizeName.SetLocalisedText(prize?.NameCVNID ?? "");
         var stars = Game.instance.financeManager.eventCurrency;
         var sells = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
         storeButton.SetActive(sells);
         prizesButton.SetActive(!sells);
-        if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.Say(Texts.Yours);
+        if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
         else if (sells) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.PriceOf(prize) is { } price ? $" / {price:N0}" : "")}";
-        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.With(Texts.MaximumPoints, last.pointsRequired)}";
+        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
         else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.NameOf(bracket.bracketType);
         else prizeProgress.Text = "";
     }
@@ -189,13 +189,13 @@ public class EventsScreen : UIScreen
     {
         var data = Event.GetEventChampionshipData();
         var chosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
-        var queued = Queue.waitsFor == GameModes.Event;
+        var queued = Queue.queuedMode == GameModes.Event;
         if (Event.GetEventData() is { state: EventData.State.Disabled }) data = null;
         disabled.SetActive(data == null);
         teamSelection.SetActive(data != null && !chosen);
         teamContainer.SetActive(data != null && chosen);
         changeTeamButton.SetActive(data is { hasTeamSelect: true } && chosen && !queued);
-        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.Say(team.teamName);
+        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
         race.SetActive(data != null && chosen && !queued);
         entered.SetActive(data != null && chosen && queued);
         mHub.SetActive(!entered.ActiveSelf);
@@ -223,7 +223,7 @@ public class EventsScreen : UIScreen
         if (!Event.IsEventRunning())
         {
             // The event is over, so its page closes, unless the player still waits for its last race.
-            if (Queue.waitsFor != GameModes.Event) StepBack();
+            if (Queue.queuedMode != GameModes.Event) StepBack();
             return;
         }
         // On a new day, the event moves to another circuit.
@@ -231,7 +231,7 @@ public class EventsScreen : UIScreen
         var start = Event.GetTimeToStart();
         var left = start ?? Event.GetEventEndTimeSpan();
         if (!left.IsNewSecond(ref mLastSecond)) return;
-        waitsFor.Say(start == null ? Texts.EndsIn : Texts.NextStartIn);
+        waitsFor.SetLocalisedText(start == null ? Texts.EndsIn : Texts.NextStartIn);
         GameUtility.SetOptionalText(raceTimers, GameUtility.FormatTimeSpan(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
         raceButton.ShowEntry(GameModes.Event);
@@ -239,7 +239,7 @@ public class EventsScreen : UIScreen
 
     private void OnCancelRaceButton()
     {
-        if (Queue.waitsFor == GameModes.Event) Queue.RemoveFromQueue(false);
+        if (Queue.queuedMode == GameModes.Event) Queue.RemoveFromQueue(false);
     }
 }
 

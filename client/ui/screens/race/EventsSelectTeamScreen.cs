@@ -30,10 +30,10 @@ public class EventsSelectTeamScreen : UIScreen
         {
             column.Row(name =>
             {
-                name.Icon(out teamLogo, "star", 28, Ink.Soft);
+                name.Icon(out teamLogo, "star", 28, TextColour.Soft);
                 name.Heading(out teamLiveryNameLabel).Grow();
             }, 12).Tall(36);
-            column.Body(out teamDescriptionLabel, "", Ink.Bone);
+            column.Body(out teamDescriptionLabel, "", TextColour.Bone);
             teamDrivers = new UIDriver[2];
             for (var i = 0; i < 2; i++)
             {
@@ -50,7 +50,7 @@ public class EventsSelectTeamScreen : UIScreen
             }
             teamStrategies = column.Many<UIStrategy>(2);
         }, 8).Pad(20).Fill());
-        page.Ui.Button(out otherDriversButton, Texts.Drivers).FootRight(268, 20, 180, 48);
+        page.Ui.Button(out otherDriversButton, Texts.Drivers).BottomRight(268, 20, 180, 48);
         page.Main(out chooseButton, Texts.Use, "check");
     });
 
@@ -129,7 +129,7 @@ public class EventsSelectTeamScreen : UIScreen
         (mSelectedTeam, mFirstDriver) = (team, 0);
         chooseButton.Interactable = team != null;
         if (team == null) return;
-        teamDescriptionLabel.Say(team.descriptionID);
+        teamDescriptionLabel.SetLocalisedText(team.descriptionID);
         ShowDriver(0, team.driversCar1[0]);
         ShowDriver(1, team.driversCar2[0]);
         otherDriversButton.SetActive(team.driversCar1.Length > 1);
@@ -137,7 +137,7 @@ public class EventsSelectTeamScreen : UIScreen
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
         if (Event.GetEventLocalTeamData(team.teamID) is { } card) teamLogo.Name = card.logo;
         var livery = LiveryOf(team);
-        teamLiveryNameLabel.Say(livery?.NameCVNID ?? "");
+        teamLiveryNameLabel.SetLocalisedText(livery?.NameCVNID ?? "");
         teamCar.Show(livery);
     }
 }
@@ -155,10 +155,10 @@ public class EventsSelectTeamEntry : UIElement
         ui.Node.Rect.Height = 64;
         ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
-            row.Heading(out teamName).Fill(24, 18, 200, 18).Shrinks(14);
+            row.Heading(out teamName).Fill(24, 18, 200, 18).ShrinkToFit(14);
             row.Put("Car", out carImage).Right(12, 6, 160, 52);
         }).Fill();
-        toggle.Changed.Wire(on =>
+        toggle.Changed.AddPermanent(on =>
         {
             if (on && mTeamData != null && UIManager.instance.currentScreen is EventsSelectTeamScreen screen) screen.DoSelectTeam(mTeamData);
         });
@@ -167,7 +167,7 @@ public class EventsSelectTeamEntry : UIElement
     public void Setup(EventSelectTeamData team, bool selected)
     {
         mTeamData = team;
-        teamName.Say(team.teamName);
+        teamName.SetLocalisedText(team.teamName);
         if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarLooks.Of(livery);
         toggle.SetQuietly(selected);
     }

@@ -6,14 +6,14 @@ public class UIExhibitionRace : RaceKind
 
     protected override (string For, TimeSpan Left) Waits => (Texts.StartsIn, Queue.GetExhibitionCountdownSeconds());
 
-    protected override void OnCreate() => button.Clicked.Wire(OnRaceButton);
+    protected override void OnCreate() => button.Clicked.AddPermanent(OnRaceButton);
 
     public void Refresh()
     {
         var (series, opens) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
         Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ExhibitionRaceScreen.BestResult());
-        prizeFor.Say(Texts.BestResult);
-        if (series < opens) text.Say(Texts.HomeOpensInTier, opens + 1);
+        prizeFor.SetLocalisedText(Texts.BestResult);
+        if (series < opens) text.SetLocalisedText(Texts.HomeOpensInTier, opens + 1);
     }
 
     public static void OnRaceButton()
@@ -43,7 +43,7 @@ public class ExhibitionRaceScreen : UIScreen
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
-    public override bool hasRaceClock => Queue.waitsFor == GameModes.Exhibition;
+    public override bool hasRaceClock => Queue.queuedMode == GameModes.Exhibition;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -52,8 +52,8 @@ public class ExhibitionRaceScreen : UIScreen
         page.Ui.Add(out stage).Fill();
         page.Ui.Box(panel =>
         {
-            panel.Title(out maxReward).Along(44, 20, 24, 24);
-            panel.Words(Texts.BestResult).Along(23, 66, 24, 24);
+            panel.Title(out maxReward).AlongTop(44, 20, 24, 24);
+            panel.TextLine(Texts.BestResult).AlongTop(23, 66, 24, 24);
             panel.Column(list =>
             {
                 brackets = new Label[Shown.Length];
@@ -64,11 +64,11 @@ public class ExhibitionRaceScreen : UIScreen
                         row.Value(out brackets[i]);
                     }).Tall(38);
             }, 0).Fill(24, 106, 24, 168);
-            panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
-            panel.Title(out enterRaceTimer).Foot(24, 93, 200, 40);
-            panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
-        }).FootRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
-        page.Add(out ExhibitionEntry entry).FootRight(24, 24, PanelWidth, 436).Hidden();
+            panel.Small(Texts.StartsIn).BottomLeft(24, 132, 150, 18);
+            panel.Title(out enterRaceTimer).BottomLeft(24, 93, 200, 40);
+            panel.Add(out raceButton).AlongBottom(56, 16, 16, 6);
+        }).BottomRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
+        page.Add(out ExhibitionEntry entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
         enteredRace = entry;
         cancelButton = enteredRace.cancelButton;
     });
@@ -84,7 +84,7 @@ public class ExhibitionRaceScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        OwnMatchServer.Open();
+        EmbeddedMatchServer.Open();
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 
@@ -103,7 +103,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void SetupRace()
     {
-        if (Queue.waitsFor == GameModes.Exhibition)
+        if (Queue.queuedMode == GameModes.Exhibition)
         {
             ShowTravelArrangements();
             return;
@@ -162,7 +162,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnCancelRaceButton()
     {
-        if (Queue.waitsFor == GameModes.Exhibition) Queue.RemoveFromQueue(false);
+        if (Queue.queuedMode == GameModes.Exhibition) Queue.RemoveFromQueue(false);
     }
 }
 

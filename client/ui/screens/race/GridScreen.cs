@@ -28,8 +28,8 @@ public class GridScreen : UIScreen
         for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
         for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.Add(out bonusObjective).Along(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.Words(out gridRule).Along(23, 104 + 2 * (ResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
+        page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Ui.TextLine(out gridRule).AlongTop(23, 104 + 2 * (ResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
         page.Main(out continueButton, Texts.StartTheRace);
     });
 
@@ -48,7 +48,7 @@ public class GridScreen : UIScreen
         // The page opens a moment before the game's state changes, so the state before it counts, too.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
-        gridRule.Say(TeamSigns.GridRule);
+        gridRule.SetLocalisedText(TeamAppearance.GridRule);
         SetupTeams();
         Run(DriveBy());
     }
@@ -71,8 +71,8 @@ public class GridScreen : UIScreen
     {
         // Hidden teams stand behind all others, so that the places in view run without a gap.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
-            .OrderBy(entry => TeamSigns.IsHidden(entry.team)).ToArray();
-        var power = TeamSigns.Rules?.UsesQualifyingPower() ?? true;
+            .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
+        var power = TeamAppearance.Rules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
             gridEntry[i].SetActive(i < entries.Length);
@@ -103,7 +103,7 @@ public class UIGridScreenGridEntry : UIElement
 {
     public HeadPicture portrait;
     public UITeamLogo teamLogo;
-    public StripeLook teamColorSlash;
+    public StripeGraphic teamColorSlash;
     public TyreSign tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
     public Node qualifyingParent, rivalHighlight;
@@ -116,26 +116,26 @@ public class UIGridScreenGridEntry : UIElement
         ui.Box(name: "Back").Fill().On(Surface.Row).As(out var usual);
         ui.Put("Rival", out Graphic rival).Fill().As(out rivalHighlight);
         rival.Painter = BoardRowLook.MarkRival;
-        ui.Put("Own", out PlateLook own).Fill().As(out var highlight);
+        ui.Put("Own", out PlateGraphic own).Fill().As(out var highlight);
         (standardBackings, highlightedBackings) = ([usual], [highlight]);
         own.Color = Theme.Bone;
-        ui.Press(out rivalButton, static _ => { }).Fill();
+        ui.ClickableBox(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", Cut.LiveM, align: Align.Centre).At(2, 11, 40, 26).Shrinks(14);
+        ui.Text(out positionLabel, "", TextStyles.LiveM, align: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
         ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
-        ui.Text(out driverLastNameLabel, "", Cut.NameM).Along(22, 4, 112, 102).Shrinks(15);
-        ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).Along(18, 26, 112, 102).Shrinks(11);
+        ui.Text(out driverLastNameLabel, "", TextStyles.NameM).AlongTop(22, 4, 112, 102).ShrinkToFit(15);
+        ui.Text(out teamNameLabel, "", TextStyles.Small, TextColour.Soft).AlongTop(18, 26, 112, 102).ShrinkToFit(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
-        ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
+        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
         driverLastNameLabel.Plain = teamNameLabel.Plain = true;
     }
 
     public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
     {
-        this.SetActive(!TeamSigns.IsHidden(entry.team));
-        if (TeamSigns.IsHidden(entry.team)) return;
+        this.SetActive(!TeamAppearance.IsHidden(entry.team));
+        if (TeamAppearance.IsHidden(entry.team)) return;
         var own = entry.team.isPlayersTeam;
         GameUtility.SetActive(standardBackings, !own);
         GameUtility.SetActive(highlightedBackings, own);
@@ -148,7 +148,7 @@ public class UIGridScreenGridEntry : UIElement
         qualifyingParent.SetActive(usesPower);
         positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
         teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
-        teamColorSlash.Color = TeamSigns.ColourOf(entry.team).carColor;
+        teamColorSlash.Color = TeamAppearance.ColourOf(entry.team).carColor;
         teamLogo.Setup(entry.team);
         portrait.Show(entry.team, entry.driver);
         tyreImage.Compound = GridScreen.TyreOf(entry);
@@ -159,7 +159,7 @@ public class UIGridScreenGridEntry : UIElement
 public class UIGridScreenDriverResult : UIElement
 {
     public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel;
-    public StripeLook teamColorImage;
+    public StripeGraphic teamColorImage;
     public Node qualifyingParent;
     public HeadPicture portrait;
     public TyreSign tyreIcon, tyreIconAllWeather;
@@ -168,14 +168,14 @@ public class UIGridScreenDriverResult : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 12, 200, 84);
+        ui.Text(out positionLabel, "", TextStyles.Board with { Lean = Theme.Lean }).BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {
             name.Flag(out flag, 22);
-            name.Words(out driverFirstNameLabel);
+            name.TextLine(out driverFirstNameLabel);
         }, 8).At(120, 30, 240, 23);
         ui.Heading(out driverLastNameLabel).At(120, 56, 240, 30);
         ui.Put("Colour", out teamColorImage).At(104, 32, 5, 50);
@@ -183,8 +183,8 @@ public class UIGridScreenDriverResult : UIElement
         ui.Put("AllWeather", out tyreIconAllWeather).Right(20, 26, 40, 40);
         ui.Column(power =>
         {
-            power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
-            power.Text(out qualifyingPowerLabel, "", Cut.NameL, align: Align.End);
+            power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
+            power.Text(out qualifyingPowerLabel, "", TextStyles.NameL, align: Align.End);
         }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
         driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
     }

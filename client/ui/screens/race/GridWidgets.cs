@@ -8,13 +8,13 @@ public class UIGridScreenBonusObjective : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Row(row =>
         {
-            row.Icon("contract", 24, Ink.Amber);
-            row.Words(Texts.SponsorsTarget).Grow();
+            row.Icon("contract", 24, TextColour.Amber);
+            row.TextLine(Texts.SponsorsTarget).Grow();
             row.Heading(out targetPositionLabel);
-            row.Words(Texts.OrAbove, Ink.Bone).As(out orAboveText);
+            row.TextLine(Texts.OrAbove, TextColour.Bone).As(out orAboveText);
             row.Space(12);
             row.Heading(out targetRewardLabel);
         }).Fill(20, 0, 20);
@@ -63,15 +63,15 @@ public class UIGridScreenTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 48;
-        ui.Press(out viewButton, row =>
+        ui.ClickableBox(out viewButton, row =>
         {
-            row.Put("Own", out PlateLook own).Fill().As(out playerHightlight);
+            row.Put("Own", out PlateGraphic own).Fill().As(out playerHightlight);
             own.Color = Theme.Bone.Alpha(.2f);
-            row.Put("Selected", out PlateLook selected).Fill().As(out selectedHighlight);
+            row.Put("Selected", out PlateGraphic selected).Fill().As(out selectedHighlight);
             selected.Color = Theme.Bone.Alpha(.14f);
             row.Name(out teamName).Fill(16, 0, 80);
-            row.Icon("attack", 20, Ink.Bad).Right(48, 14, 20, 20).As(out rivalHighlight);
-            row.Icon("check", 20, Ink.Good).Right(16, 14, 20, 20).As(out readyObject);
+            row.Icon("attack", 20, TextColour.Bad).Right(48, 14, 20, 20).As(out rivalHighlight);
+            row.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).As(out readyObject);
         }).Fill();
         teamName.Plain = true;
     }
@@ -101,22 +101,22 @@ public class RaceGridCarWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 220);
-        ui.Node.Add<SurfaceLook>();
-        ui.Add(out team).Along(32, 12, 16, 70);
-        ui.Text(out positionText, "", Cut.LiveL, align: Align.End).Right(16, 14, 60, 26);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Add(out team).AlongTop(32, 12, 16, 70);
+        ui.Text(out positionText, "", TextStyles.LiveL, align: Align.End).Right(16, 14, 60, 26);
         ui.Put("Car", out carRender).Fill(16, 52, 16, 84);
-        ui.Name(out driverName).AlongFoot(22, 54, 16, 90);
-        ui.Small(out teamNameText).AlongFoot(18, 34, 16, 90);
-        ui.Value(out timeText).FootRight(16, 54, 80, 22);
+        ui.Name(out driverName).AlongBottom(22, 54, 16, 90);
+        ui.Small(out teamNameText).AlongBottom(18, 34, 16, 90);
+        ui.Value(out timeText).BottomRight(16, 54, 80, 22);
         ui.Row(row =>
         {
-            row.Icon("stopwatch", 16, Ink.Soft);
+            row.Icon("stopwatch", 16, TextColour.Soft);
             row.Name(out qualifyingStat).Grow();
-            row.Icon("speed", 16, Ink.Soft);
+            row.Icon("speed", 16, TextColour.Soft);
             row.Name(out engineTopSpeed).Grow();
-            row.Icon("check", 16, Ink.Good).As(out playerTag);
-            row.Icon("attack", 16, Ink.Bad).As(out rivalTag);
-        }, 6).AlongFoot(22, 8, 16, 16);
+            row.Icon("check", 16, TextColour.Good).As(out playerTag);
+            row.Icon("attack", 16, TextColour.Bad).As(out rivalTag);
+        }, 6).AlongBottom(22, 8, 16, 16);
         driverName.Plain = teamNameText.Plain = true;
     }
 

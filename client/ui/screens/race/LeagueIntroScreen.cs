@@ -16,15 +16,15 @@ public class LeagueIntroScreen : UIScreen
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
         page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out mSky);
-        page.Ui.Put<Graphic>("Shade", out var shade).Along(340);
+        page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(words =>
         {
             words.Row(sign => sign.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0, Align.Centre).Tall(112);
-            words.Text(out _, Texts.WelcomeTo, Cut.Large, Ink.Bone, Align.Centre);
-            words.Text(out championship.championshipName, "", Cut.Board, align: Align.Centre);
+            words.Text(out _, Texts.WelcomeTo, TextStyles.Large, TextColour.Bone, Align.Centre);
+            words.Text(out championship.championshipName, "", TextStyles.Board, align: Align.Centre);
             words.Space(12);
             words.Row(place =>
             {
@@ -36,7 +36,7 @@ public class LeagueIntroScreen : UIScreen
             {
                 rank.Add(out championship.endGameWidget).Size(420, 48);
             }, 16, Align.Centre).Tall(56).As(out endGameObject);
-        }, 0).Along(352, 24, 40, 40);
+        }, 0).AlongTop(352, 24, 40, 40);
         page.Main(out onButton, Texts.Continue);
     });
 

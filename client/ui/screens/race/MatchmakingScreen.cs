@@ -21,7 +21,7 @@ public class MatchmakingScreen : UIScreen
                 row.Name(out found).Wide(260);
                 row.Add(out searchingList).Tall(44).Grow();
                 row.Button(out cancelButton, Texts.Cancel).Wide(160);
-            }, 24).Pad(24, 0, 16, 0).AlongFoot(80, 24, 24, 24).On(Surface.Panel);
+            }, 24).Pad(24, 0, 16, 0).AlongBottom(80, 24, 24, 24).On(Surface.Panel);
         });
     }
 
@@ -79,7 +79,7 @@ public class MatchmakingScreen : UIScreen
         base.OnUpdate();
         if (searchingList.Found == mShown) return;
         mShown = searchingList.Found;
-        found.Say(Texts.TeamsFound, mShown, MatchmakingSearchingList.Count);
+        found.SetLocalisedText(Texts.TeamsFound, mShown, MatchmakingSearchingList.Count);
     }
 
     /// <summary>Only the first error counts; the others follow from it.</summary>

@@ -93,12 +93,12 @@ public class SearchingForPlayerWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Text(out var waiting, "", Cut.LiveM, Ink.Soft, Align.Centre).Fill();
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Text(out var waiting, "", TextStyles.LiveM, TextColour.Soft, Align.Centre).Fill();
         ui.Box(ready =>
         {
-            ready.Put<PlateLook>("Plate", out _).Fill();
-            ready.Text(out var taken, "", Cut.LiveM, Ink.OnBone, Align.Centre).Fill();
+            ready.Put<PlateGraphic>("Plate", out _).Fill();
+            ready.Text(out var taken, "", TextStyles.LiveM, TextColour.OnBone, Align.Centre).Fill();
             numberLabels = [waiting, taken];
         }).Fill().As(out readyState).Hidden();
     }

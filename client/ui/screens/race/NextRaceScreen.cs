@@ -12,9 +12,9 @@ public class NextRaceScreen : UIScreen
         page.Ui.Add(out map).Fill();
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
         page.Ui.Title(out circuitDetails.trackName).At(24, 84, 700, 40);
-        page.Ui.Put("Circuit", out circuitDetails.trackOutline).Foot(24, 24, 260, 180);
-        page.Ui.Button(out replayKitButton, Texts.Continue).FootRight(24, 16, 200, 48).As(out replayKit);
-        replayKitButton.Clicked.Wire(OnReplayKitButton);
+        page.Ui.Put("Circuit", out circuitDetails.trackOutline).BottomLeft(24, 24, 260, 180);
+        page.Ui.Button(out replayKitButton, Texts.Continue).BottomRight(24, 16, 200, 48).As(out replayKit);
+        replayKitButton.Clicked.AddPermanent(OnReplayKitButton);
     });
 
     public override void OnEnter()

@@ -31,7 +31,7 @@ public sealed class PlacesMap : UIElement
         }
         ui.Put("Shade", out Graphic shade).Fill();
         (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
-        ui.Box().Middle(1, 1).As(out var middle);
+        ui.Box().Centre(1, 1).As(out var middle);
 
         // The controller uses its fields as soon as it becomes active, so the view stays inactive until they are set.
         view.Node.SetActive(false);

@@ -33,26 +33,26 @@ public class PostRaceMaterialsScreen : UIScreen
         screenName = Texts.Materials;
         navBarSettings = PostRace.Bars(title: true);
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
-            .Along(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
+            .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
         page.Ui.Row(foot => foot.Box(people =>
         {
             engineer = people.Node.Add<UIEngineer>();
-            people.Add(out engineer.portrait).Foot(4, 0, 206, 206);
+            people.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
             engineer.portrait.body.picture.Crop = Crop.Bust;
             people.Heading(out engineer.lastName).At(214, 26, 400, 26);
             people.Small(out engineer.role).At(214, 52, 400, 18);
-            people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
-        }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongFoot(148, 96, 24, 24);
+            people.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
+        }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
         page.Ui.Box(pass =>
         {
             pass.Add(out UIMaterialRewardRow extra).Fill().As(out vipActiveObject);
             vipItem = extra;
             pass.Row(without =>
             {
-                without.Icon("crown", 20, Ink.Soft);
-                without.Words(Texts.PassBringsMaterials).Grow().Shrinks(13);
+                without.Icon("crown", 20, TextColour.Soft);
+                without.TextLine(Texts.PassBringsMaterials).Grow().ShrinkToFit(13);
             }, 12).Fill().As(out vipInactiveObject);
-        }, "Pass").AlongFoot(24, 32, 24, 268);
+        }, "Pass").AlongBottom(24, 32, 24, 268);
         engineer.lastName.Plain = true;
     });
 
@@ -93,7 +93,7 @@ public class PostRaceMaterialsScreen : UIScreen
 
         if (!Headquarters.IsOpen) return;
         engineer.SetupLeadEngineer();
-        engineerText.Say(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);
+        engineerText.SetLocalisedText(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -180,17 +180,17 @@ public class UIMaterialReward : UIDevItem
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(192, 292);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
-        ui.Put("Edge", out StripeLook edge).AlongFoot(4, 144, 4, 4);
+        ui.Put("Edge", out StripeGraphic edge).AlongBottom(4, 144, 4, 4);
         rarityColour = [edge];
         From(ui).At(14, 12, 130, 18);
         ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);
-        ui.Name(out devItemName).AlongFoot(22, 112, 14, 62).Shrinks(13);
-        ui.Small(out rarityText).AlongFoot(18, 93, 14, 62);
-        ui.Heading(out devItemAmout).FootRight(14, 100, 50, 26);
+        ui.Name(out devItemName).AlongBottom(22, 112, 14, 62).ShrinkToFit(13);
+        ui.Small(out rarityText).AlongBottom(18, 93, 14, 62);
+        ui.Heading(out devItemAmout).BottomRight(14, 100, 50, 26);
         devItemAmout.Horizontal = Align.End;
-        ui.Add(out need).AlongFoot(72, 10, 14, 14);
+        ui.Add(out need).AlongBottom(72, 10, 14, 14);
         Glow(ui);
         ui.Node.Add<Animator>().DefaultState = "Pop";
         ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
@@ -220,17 +220,17 @@ public sealed class UIMaterialNeed : UIElement
         need.Line();
         need.Row(department =>
         {
-            department.Icon(out departmentSign, "brakes", 16, Ink.Soft);
-            department.Small(out departmentName).Grow().Shrinks(11);
+            department.Icon(out departmentSign, "brakes", 16, TextColour.Soft);
+            department.Small(out departmentName).Grow().ShrinkToFit(11);
         }, 6).Tall(22).As(out mDepartment);
         need.Bar(out progress, 6);
         progress.JustGained = true;
         need.Row(amount =>
         {
-            amount.Text(out held, "", Cut.NameS);
+            amount.Text(out held, "", TextStyles.NameS);
             amount.Small(out needed).Grow();
             amount.Small(out level);
-            amount.Icon(out enough, "check", 16, Ink.Good);
+            amount.Icon(out enough, "check", 16, TextColour.Good);
         }, 6).Tall(22);
     }, 4).Fill();
 
@@ -249,13 +249,13 @@ public sealed class UIMaterialNeed : UIElement
         held.Text = $"{amount:N0}";
         if (cost == 0)
         {
-            held.Say(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = held.Text });
+            held.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = held.Text });
             return;
         }
         departmentSign.Name = Workshop.SignOf(type);
-        departmentName.Say(Workshop.NameOf(type));
-        level.Say(Texts.Level, next + 1);
-        if (amount < cost) needed.Say(Texts.OfMaximum, cost);
+        departmentName.SetLocalisedText(Workshop.NameOf(type));
+        level.SetLocalisedText(Texts.Level, next + 1);
+        if (amount < cost) needed.SetLocalisedText(Texts.OfMaximum, cost);
         else needed.Text = "";
         (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gained / (float)cost));
     }
@@ -266,8 +266,8 @@ public sealed class UIMaterialRewardRow : UIMaterialReward
 {
     protected override void Layout(Ui ui) => ui.Row(pass =>
     {
-        pass.Icon("crown", 20, Ink.Soft);
-        pass.Words(Texts.FromYourPass);
+        pass.Icon("crown", 20, TextColour.Soft);
+        pass.TextLine(Texts.FromYourPass);
         pass.Name(out devItemName);
         pass.Heading(out devItemAmout);
         pass.Small(out rarityText);

@@ -36,7 +36,7 @@ public class PostRaceSessionScreen : UIScreen
                 fastest.Space(12);
                 fastest.Small(Texts.FastestLap);
                 fastest.Clock(out lapTime);
-                fastest.Name(out driverName).Shrinks(14);
+                fastest.Name(out driverName).ShrinkToFit(14);
                 fastest.Row(team =>
                 {
                     team.Add(out teamLogo).Size(24, 24);
@@ -58,8 +58,8 @@ public class PostRaceSessionScreen : UIScreen
         var session = Game.instance.sessionManager;
         if (session.eventDetails?.circuit is { } circuit)
         {
-            trackName.Say(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(CircuitLooks.Layout(circuit))} · {Localisation.With(Texts.LapCount, session.lapCount)}";
+            trackName.SetLocalisedText(circuit.Name);
+            trackLayout.Text = $"{Localisation.Localise(CircuitLooks.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
             _outline.Outline = CircuitLooks.OutlineOf(circuit);
         }
         var fastest = session.GetVehicleWithFastestLap();
@@ -137,12 +137,12 @@ public class UITyreHistoryWidget : UIElement
     {
         ui.Box(heads =>
         {
-            heads.Text(out _, Texts.Driver, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
-            heads.Text(out _, Texts.GapHead, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Gap - 20, 0, 100, 18);
-            heads.Text(out _, Texts.PitStops, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
-            heads.Text(out _, Texts.TyresAndLaps, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
-            heads.Text(out mPointsHead, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(12, 0, 100, 18);
-        }).Along(20);
+            heads.Text(out _, Texts.Driver, TextStyles.NameS, TextColour.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
+            heads.Text(out _, Texts.GapHead, TextStyles.NameS, TextColour.Soft, Align.End).At(UITyreHistoryEntry.Gap - 20, 0, 100, 18);
+            heads.Text(out _, Texts.PitStops, TextStyles.NameS, TextColour.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
+            heads.Text(out _, Texts.TyresAndLaps, TextStyles.NameS, TextColour.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
+            heads.Text(out mPointsHead, Texts.PointsHead, TextStyles.NameS, TextColour.Soft, Align.End).Right(12, 0, 100, 18);
+        }).AlongTop(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
         (rows.Spacing, rows.Stretch) = (1, true);
@@ -161,7 +161,7 @@ public class UITyreHistoryWidget : UIElement
         var results = game.sessionManager.eventResultsManager.driverResults;
         driversGrid.HideListItems();
         var prizes = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
-        mPointsHead.Say(prizes ? Texts.PrizeMoney : Texts.PointsHead);
+        mPointsHead.SetLocalisedText(prizes ? Texts.PrizeMoney : Texts.PointsHead);
         mPointsHead.SetActive(prizes || results.Exists(result => result.racePoints > 0));
         mUnbannedStrats = null;
         var hidden = game.IsUsingNoPlayWithFriendsBots();
@@ -170,7 +170,7 @@ public class UITyreHistoryWidget : UIElement
         for (var k = 0; k < results.Count; k++)
         {
             var result = results[k];
-            if (TeamSigns.IsHidden(result.teamFrontend)) continue;
+            if (TeamAppearance.IsHidden(result.teamFrontend)) continue;
             if (result.teamFrontend is OpponentTeam { isBot: true } bot && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
             {
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
@@ -209,12 +209,12 @@ public class UITyreHistoryEntry : UIElement
     public float alternativeBackingAlpha = .6f;
     public Label[] highlightedText;
     public Button button;
-    public StripeLook teamStripe;
+    public StripeGraphic teamStripe;
     public Label driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel;
     public Icon positionDeltaArrow;
     public Node points, exhibition, playerObject, fastestLap;
     public UITyreHistoryStrategy strategy;
-    public SurfaceLook backing;
+    public SurfaceGraphic backing;
     private RaceResultDriverEntry? mDriverResults;
 
     protected override void Layout(Ui ui)
@@ -223,29 +223,29 @@ public class UITyreHistoryEntry : UIElement
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().As(out playerObject);
         own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.Corner);
-        ui.Press(out button, _ => { }).Fill();
+        ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {
-            row.Text(out driverPosition, "", Cut.LiveM, align: Align.End).Wide(30);
+            row.Text(out driverPosition, "", TextStyles.LiveM, align: Align.End).Wide(30);
             row.Space(10);
             row.Put("Colour", out teamStripe).Size(6, 16);
             row.Space(10);
-            row.Text(out driverName, "", Cut.NameM).Wide(140).Shrinks(14);
-            row.Icon("stopwatch", 16, Ink.Soft).As(out fastestLap);
+            row.Text(out driverName, "", TextStyles.NameM).Wide(140).ShrinkToFit(14);
+            row.Icon("stopwatch", 16, TextColour.Soft).As(out fastestLap);
         }, 0).Fill(8, 0, 0);
         ui.Row(delta =>
         {
             delta.Icon(out positionDeltaArrow, "up", 14);
-            delta.Text(out positionDeltaLabel, "", Cut.NameS);
+            delta.Text(out positionDeltaLabel, "", TextStyles.NameS);
         }, 2).AlongLeft(48, 246);
-        ui.Row(row => row.Text(out gapLabel, "", Cut.NameS, align: Align.End).Grow().Shrinks(11)).AlongLeft(80, Gap);
-        ui.Row(row => row.Text(out stops, "", Cut.NameS, align: Align.End).Grow()).AlongLeft(40, Stops);
+        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameS, align: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, Gap);
+        ui.Row(row => row.Text(out stops, "", TextStyles.NameS, align: Align.End).Grow()).AlongLeft(40, Stops);
         ui.Add(out strategy).Fill(Stints, 2, 90, 2);
-        ui.Row(row => row.Text(out pointsLabel, "", Cut.NameM, align: Align.End).Grow()).AlongRight(80, 12).As(out points);
-        ui.Row(row => row.Text(out exhibitionLabel, "", Cut.NameS, align: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
+        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameM, align: Align.End).Grow()).AlongRight(80, 12).As(out points);
+        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameS, align: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
         driverName.Plain = true;
         highlightedText = [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
-        button.Clicked.Wire(OnButton);
+        button.Clicked.AddPermanent(OnButton);
     }
 
     /// <param name="number">Counted from 1.</param>
@@ -261,7 +261,7 @@ public class UITyreHistoryEntry : UIElement
         driverPosition.Text = $"{inResult.racePosition}";
         gapLabel.Text = inResult.gap;
         driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
-        teamStripe.Color = TeamSigns.ColourOf(inResult.teamFrontend).primaryColor;
+        teamStripe.Color = TeamAppearance.ColourOf(inResult.teamFrontend).primaryColor;
         playerObject.SetActive(own);
         GameUtility.SetTextColour(highlightedText, colour);
 
@@ -377,10 +377,10 @@ public class UITyreHistoryStrategyEntry : UIElement
     protected override void Layout(Ui ui)
     {
         rectTransform = ui.Node.Rect;
-        ui.Bar(out sliderFill).AlongFoot(3, 0, 0, 4);
+        ui.Bar(out sliderFill).AlongBottom(3, 0, 0, 4);
         sliderFill.Value = 1;
         ui.Add(out tyreIcon).AlongLeft(18, 0, 0, 4);
-        ui.Text(out laps, "", Cut.NameS).Fill(24, 0, 0, 3);
+        ui.Text(out laps, "", TextStyles.NameS).Fill(24, 0, 0, 3);
     }
 
     public void Setup(SessionStints.SessionStintData? inStint, float inPosition, float inWidth, int inLaps, SkiaSharp.SKColor inTextColour)

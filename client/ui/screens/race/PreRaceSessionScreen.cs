@@ -31,9 +31,9 @@ public class UICircuitDetailsWidget : UIElement
         {
             levels.Fact(out cornerCount, Texts.Corners);
             cornersLevelLowMedHigh = Levels(levels);
-            levels.Words(Texts.FullThrottle);
+            levels.TextLine(Texts.FullThrottle);
             throttleLevelLowMedHigh = Levels(levels);
-        }, 4).AlongFoot(110);
+        }, 4).AlongBottom(110);
     }
 
     private static LevelHighlight[] Levels(Ui column)
@@ -48,7 +48,7 @@ public class UICircuitDetailsWidget : UIElement
                 {
                     box.Box().Fill().On(Surface.Row).As(out level.onBackground);
                     box.Box().Fill().On(Surface.Well).As(out level.offBackground);
-                    box.Box(words => words.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, Cut.NameS, align: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
+                    box.Box(words => words.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameS, align: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
         }, 4, stretch: true).Tall(24);
@@ -80,7 +80,7 @@ public class UITrackSummaryWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Flag(out trackFlag, 30).At(0, 0, 30, 21);
-        ui.Heading(out gpName).Along(26, 0, 42);
+        ui.Heading(out gpName).AlongTop(26, 0, 42);
         ui.Add(out circuitImage).Fill(0, 34, 0, 0);
     }
 
@@ -94,7 +94,7 @@ public class UITrackSummaryWidget : UIElement
     {
         circuitImage.SetCircuitIcon(circuit);
         trackFlag.SetNationality(circuit.Country);
-        gpName.Say(circuit.Name);
+        gpName.SetLocalisedText(circuit.Name);
     }
 
     public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
@@ -110,13 +110,13 @@ public class UIPreRaceDriverDetails : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(600, 190);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out driverPortrait).At(24, 24, 72, 72);
-        ui.Heading(out driverName).At(112, 30, 320, 30).Shrinks(16);
-        ui.Text(out driverPosition, "", Cut.Clock, align: Align.End).Right(24, 28, 120, 40);
-        ui.Put("Tyre", out tyreWearIcon).Foot(24, 24, 40, 40);
-        ui.Name(out tyreCompound).Foot(76, 33, 200, 22);
-        ui.Name(out lapsOfFuelLabel).FootRight(24, 33, 200, 22);
+        ui.Heading(out driverName).At(112, 30, 320, 30).ShrinkToFit(16);
+        ui.Text(out driverPosition, "", TextStyles.Clock, align: Align.End).Right(24, 28, 120, 40);
+        ui.Put("Tyre", out tyreWearIcon).BottomLeft(24, 24, 40, 40);
+        ui.Name(out tyreCompound).BottomLeft(76, 33, 200, 22);
+        ui.Name(out lapsOfFuelLabel).BottomRight(24, 33, 200, 22);
         (driverName.Plain, lapsOfFuelLabel.Horizontal) = (true, Align.End);
     }
 
@@ -128,8 +128,8 @@ public class UIPreRaceDriverDetails : UIElement
         driverName.Text = team.GetCar(car).driver?.name ?? "";
         driverPosition.Text = session.eventResultsManager.GetQualifyingPosition(team, car) is > 0 and var place ? GameUtility.OrdinalString(place) : "-";
         tyreWearIcon.Compound = (int)compound;
-        tyreCompound.Say(TyreSet.GetNameKey(compound));
-        lapsOfFuelLabel.Say(Texts.LapCount, session.lapCount);
+        tyreCompound.SetLocalisedText(TyreSet.GetNameKey(compound));
+        lapsOfFuelLabel.SetLocalisedText(Texts.LapCount, session.lapCount);
     }
 }
 

@@ -52,19 +52,19 @@ public class QualifyingScreen : UIScreen
             {
                 foot.Box(session =>
                 {
-                    session.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
-                    session.Words(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
+                    session.TextLine(Texts.SettingTimes, TextColour.Bone).At(20, 14, 600, 23);
+                    session.TextLine(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
                     _rule.Horizontal = Align.End;
-                    session.Words(out _draw).Right(20, 14, 500, 23).As(out practiceBar);
+                    session.TextLine(out _draw).Right(20, 14, 500, 23).As(out practiceBar);
                     _draw.Horizontal = Align.End;
-                    session.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
+                    session.Bar(out qualifyingSlider, 8).AlongBottom(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
-                    session.Add(out carImage).Foot(0, 20, CarWidth, CarLength);
+                    session.Add(out carImage).BottomLeft(0, 20, CarWidth, CarLength);
                     // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
                 }).As(out _session);
                 foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
-            }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
+            }, "Progress").AlongBottom(72, 24, 24, 24).On(Surface.Panel);
         });
     }
 
@@ -91,10 +91,10 @@ public class QualifyingScreen : UIScreen
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
-        if (TeamSigns.Rules is { } rules)
+        if (TeamAppearance.Rules is { } rules)
         {
-            _rule.Say(TeamSigns.GridRule);
-            _draw.Say(TeamSigns.GridRule);
+            _rule.SetLocalisedText(TeamAppearance.GridRule);
+            _draw.SetLocalisedText(TeamAppearance.GridRule);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -105,7 +105,7 @@ public class QualifyingScreen : UIScreen
     {
         var others = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeams).ToArray();
         Ui.Fill(qualifyingTeams, others, (entry, team) => entry.Setup(team));
-        qualifyingTeamsObject.SetActive(others.Any(team => !TeamSigns.IsHidden(team)));
+        qualifyingTeamsObject.SetActive(others.Any(team => !TeamAppearance.IsHidden(team)));
     }
 
     private void ShowCars(QualifyingMap map)
@@ -156,7 +156,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreSign tyreIcon;
-    private PlateLook mPlate;
+    private PlateGraphic mPlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
     private float mWidth = Badge, mNamed, mDisc;
@@ -168,7 +168,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         ui.Node.Rect.Size = new(Badge, Height);
         ui.Put("Back", out mPlate).Fill();
         ui.Add(out teamLogo).At(8, 3, 22, 22);
-        ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 4);
+        ui.Text(out driverNameLabel, "", TextStyles.NameS).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
         driverNameLabel.Plain = true;
         this.SetActive(false);
@@ -182,12 +182,12 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mPlate.Color = own ? TeamSigns.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
+        mPlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
         driverNameLabel.Color = own && mPlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
         mNamed = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
-        this.SetActive(!TeamSigns.IsHidden(inVehicle.team));
+        this.SetActive(!TeamAppearance.IsHidden(inVehicle.team));
         Follow();
     }
 
@@ -212,7 +212,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         if (mVehicle == null || !Node.ActiveSelf) return;
         canvas.Disc(mCar.X, mCar.Y, mDisc / 2, Theme.Bone);
-        canvas.Disc(mCar.X, mCar.Y, mDisc / 2 - 2.5f, TeamSigns.ColourOf(mVehicle.team).carColor);
+        canvas.Disc(mCar.X, mCar.Y, mDisc / 2 - 2.5f, TeamAppearance.ColourOf(mVehicle.team).carColor);
     }
 
     protected override void OnLateFrame() => Follow();
@@ -231,7 +231,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
 public class UIQualifyingTeam : UIElement
 {
     public Label teamName;
-    public StripeLook teamColour;
+    public StripeGraphic teamColour;
     public UITeamLogo teamLogo;
 
     protected override void Layout(Ui ui)
@@ -239,23 +239,23 @@ public class UIQualifyingTeam : UIElement
         ui.Node.Rect.Height = 32;
         ui.Put("Colour", out teamColour).At(0, 6, 8, 20);
         ui.Add(out teamLogo).At(16, 2, 28, 28);
-        ui.Name(out teamName).Fill(54).Shrinks(14);
+        ui.Name(out teamName).Fill(54).ShrinkToFit(14);
         teamName.Plain = true;
     }
 
     public void Setup(Team team)
     {
-        this.SetActive(!TeamSigns.IsHidden(team));
+        this.SetActive(!TeamAppearance.IsHidden(team));
         teamName.Text = team.teamName;
-        teamColour.Color = TeamSigns.ColourOf(team).carColor;
+        teamColour.Color = TeamAppearance.ColourOf(team).carColor;
         teamLogo.Setup(team);
     }
 }
 
 /// <summary>A leaning stripe in a team's colour.</summary>
-public sealed class StripeLook : Graphic
+public sealed class StripeGraphic : Graphic
 {
-    public StripeLook() => CatchesTouches = false;
+    public StripeGraphic() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {

@@ -14,12 +14,12 @@ public class UIShowDeckTeamEntry : UIElement
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
-        row.Text(out position, "", Cut.NameS).AlongLeft(44, 14);
+        row.Text(out position, "", TextStyles.NameS).AlongLeft(44, 14);
         row.Add(out teamLogo).Share(0, .5f, 0, .5f, 28, padLeft: 60, padRight: -88);
         row.Name(out teamName).Fill(98, 0, 90);
-        row.Icon("star", 14, Ink.Amber).AlongRight(14, 70).As(out playerHighlight);
-        row.Icon("flag", 14, Ink.Bad).AlongRight(14, 70).As(out rivalObject);
-        row.Text(out points, "", Cut.LiveM, align: Align.End).AlongRight(50, 14);
+        row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).As(out playerHighlight);
+        row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).As(out rivalObject);
+        row.Text(out points, "", TextStyles.LiveM, align: Align.End).AlongRight(50, 14);
         teamName.Plain = true;
     }).Fill();
 
@@ -33,7 +33,7 @@ public class UIShowDeckTeamEntry : UIElement
         teamName.Text = team.teamName;
         position.Text = GameUtility.OrdinalString(inPosition);
         points.Text = $"{inResult.points}";
-        teamColorSash.Color = TeamSigns.ColourOf(team).primaryColor;
+        teamColorSash.Color = TeamAppearance.ColourOf(team).primaryColor;
         teamLogo.Setup(team);
         (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
         playerHighlight.SetActive(mIsTeamEntry);
@@ -96,7 +96,7 @@ public class RaceCardBreakdownWidget : UIElement
             driver = head.Node.Add<UIDriver>();
             head.Put("Head", out driver.head).Size(72, 66);
             head.Name(out driver.fullName).Grow();
-            head.Text(out place, "", Cut.NameL);
+            head.Text(out place, "", TextStyles.NameL);
             driver.fullName.Plain = true;
         }, 12).Tall(66);
         cards.Add(out UIStrategy strategy);
@@ -107,7 +107,7 @@ public class RaceCardBreakdownWidget : UIElement
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
 
-    protected override void OnCreate() => reportPlayerName.Clicked.Wire(OnReportPlayerName);
+    protected override void OnCreate() => reportPlayerName.Clicked.AddPermanent(OnReportPlayerName);
 
     public void OnEnter() => Create();
     public void OnExit() => Destroy();

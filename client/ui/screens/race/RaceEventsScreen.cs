@@ -49,7 +49,7 @@ public class RaceEventsScreen : UIScreen
     public static bool HasTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
-        GenericConfirmationDialogBox.Refuse(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
+        GenericConfirmationDialogBox.ShowReason(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
         return false;
     }
 
@@ -114,23 +114,23 @@ public abstract class RaceKind : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Press(out button, card =>
+        ui.Node.Add<SurfaceGraphic>();
+        ui.ClickableBox(out button, card =>
         {
             card.Put("Race", out _scene).Fill();
             _scene.Sinks = Foot;
             card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 228);
             circuit.Next = true;
             card.Icon(out icon, "trophy", 150).Fill(0, 56, 0, Foot + 228);
-            card.Title(out name).AlongFoot(44, 102, 24, 24).Shrinks(24);
-            card.Words(out text).AlongFoot(23, 80, 24, 24).Shrinks(13);
+            card.Title(out name).AlongBottom(44, 102, 24, 24).ShrinkToFit(24);
+            card.TextLine(out text).AlongBottom(23, 80, 24, 24).ShrinkToFit(13);
             card.Box(facts =>
             {
                 facts.Small(out startsIn).At(0, 0, 180, 18);
                 facts.Heading(out clock).At(0, 20, 180, 26);
-                facts.Text(out prizeFor, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 170, 18).Shrinks(10);
+                facts.Text(out prizeFor, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
                 facts.Value(out prize).Right(0, 22, 200, 22);
-            }).AlongFoot(46, 20, 24, 24).As(out _facts);
+            }).AlongBottom(46, 20, 24, 24).As(out _facts);
         }).Fill();
     }
 
@@ -140,8 +140,8 @@ public abstract class RaceKind : UIElement
         icon.Name = place == null ? sign : "";
         circuit.SetActive(place != null);
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
-        name.Say(what);
-        text.Say(about);
+        name.SetLocalisedText(what);
+        text.SetLocalisedText(about);
         prize.Text = wins;
         button.Interactable = open;
         _facts.SetActive(open);
@@ -152,7 +152,7 @@ public abstract class RaceKind : UIElement
     {
         if (!Game.IsActive() || !_facts.ActiveSelf) return;
         var (what, left) = Waits;
-        startsIn.Say(what);
+        startsIn.SetLocalisedText(what);
         GameUtility.FormatTimeSpan(left, clock);
     }
 }

@@ -33,12 +33,12 @@ public class RacePodiumScreen : UIScreen
         page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Box(own =>
         {
-            own.Text(out placementText, "", Cut.Result).At(0, 64, 456, 248).With<GivesWay>();
+            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<FittedNumeral>();
             own.Box(frame =>
             {
                 frame.Put("Portrait", out driverPortrait).Fill();
                 frame.Put("Photo", out driverPhoto).Fill().Hidden();
-            }).Foot(0, 96, 300, 300);
+            }).BottomLeft(0, 96, 300, 300);
             driverPortrait.Crop = Crop.Bust;
             driverPhoto.KeepAspect = true;
             own.Column(facts =>
@@ -50,14 +50,14 @@ public class RacePodiumScreen : UIScreen
                 }, 2).Tall(26);
                 mGapFact = Fact(facts, Texts.GapHead, out gapText).Node.Parent!;
                 Fact(facts, Texts.PitStops, out mStops);
-            }, 10).Pad(16, 14, 12, 14).Fit().Foot(304, 96, 152, 190).On(Surface.Panel);
+            }, 10).Pad(16, 14, 12, 14).Fit().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
         page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
         page.Ui.Column(words =>
         {
-            words.Title(out mDriver).Shrinks(24);
-            words.Words(out mTeam, "", Ink.Bone);
-        }, 0).Foot(24, 24, 456, 64);
+            words.Title(out mDriver).ShrinkToFit(24);
+            words.TextLine(out mTeam, "", TextColour.Bone);
+        }, 0).BottomLeft(24, 24, 456, 64);
         mDriver.Plain = mTeam.Plain = true;
 
         driverCards = new UIRacePodiumDriverEntry[Places];
@@ -71,7 +71,7 @@ public class RacePodiumScreen : UIScreen
                 stage.Add(out cards[place]).Share(column / 3f, 0, (column + 1) / 3f, 1, padLeft: 4, padRight: 4);
                 cards[place].StandOn(height);
             }
-            stage.Add(out cars).AlongFoot(178);
+            stage.Add(out cars).AlongBottom(178);
         }, "Podium").AlongRight(752, 24, 16, 88);
         podiumImage = cars;
 
@@ -86,7 +86,7 @@ public class RacePodiumScreen : UIScreen
                     line.Heading(out number);
                     row = line;
                 }, 10).Tall(26);
-                fact.Small(name).Shrinks(11);
+                fact.Small(name).ShrinkToFit(11);
             }, 0).Tall(46);
             value = number;
             return row;
@@ -160,7 +160,7 @@ public class RacePodiumScreen : UIScreen
     /// <returns>Null if the team is hidden; its place in front of the podium then stays empty.</returns>
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry inResult)
     {
-        if (TeamSigns.IsHidden(inResult.teamFrontend)) return null;
+        if (TeamAppearance.IsHidden(inResult.teamFrontend)) return null;
         var livery = inResult.teamFrontend.GetLiveryData();
         if (livery is { isTexturesLoaded: false }) CarRenderManager.instance.LoadLiveryTextures(livery);
         return livery;
@@ -172,7 +172,7 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > Places });
         podiumArtParent.SetActive(best is { racePosition: <= Places });
         if (best == null) return;
-        (mSky.Team, mSky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
+        (mSky.Team, mSky.Celebrates) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
         mDriver.Text = best.driverCard?.name ?? "";
         // Newcomers' teams have no name yet.
         var place = GameUtility.OrdinalString(best.racePosition);
@@ -294,14 +294,14 @@ public class UIRacePodiumDriverEntry : UIElement
     public Node[] nonPlayerBacking;
     public Portrait portrait;
     public UIPlayerProfileCard profileWidget;
-    public StripeLook teamColour;
-    private PlateLook mPlace = null!;
+    public StripeGraphic teamColour;
+    private PlateGraphic mPlace = null!;
     private Node mStep = null!;
     private bool mHasPlayedAudio;
 
     protected override void Layout(Ui ui) => ui.Box(all =>
     {
-        all.Put("Portrait", out portrait).Foot(17, 0, Bust, Bust);
+        all.Put("Portrait", out portrait).BottomLeft(17, 0, Bust, Bust);
         portrait.Crop = Crop.Bust;
         all.Box(step =>
         {
@@ -309,9 +309,9 @@ public class UIRacePodiumDriverEntry : UIElement
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
             own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
-            step.Put("Colour", out teamColour).Along(8, 0, 6, 6);
+            step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlace).At(12, 20, 76, 36);
-            step.Text(out positionText, "", Cut.LiveL, align: Align.Centre).At(12, 25, 76, 26);
+            step.Text(out positionText, "", TextStyles.LiveL, align: Align.Centre).At(12, 25, 76, 26);
             step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
             leader.Add<ApplyGlow>();
@@ -322,8 +322,8 @@ public class UIRacePodiumDriverEntry : UIElement
                 name.Flag(out flag, 20);
                 name.Small(out firstNameLabel);
             }, 8).At(16, 66, 200, 18);
-            step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
-            step.Add(out UIPlayerProfileStrip profile).Along(52, 116, 12, 12);
+            step.Heading(out lastNameLabel).AlongTop(26, 84, 16, 12).ShrinkToFit(16);
+            step.Add(out UIPlayerProfileStrip profile).AlongTop(52, 116, 12, 12);
             profileWidget = profile;
         }, "Step").As(out mStep);
         firstNameLabel.Plain = lastNameLabel.Plain = true;
@@ -342,8 +342,8 @@ public class UIRacePodiumDriverEntry : UIElement
     public void Setup(RaceResultDriverEntry inResult)
     {
         var (team, driver) = (inResult.teamFrontend, inResult.driverCard);
-        this.SetActive(!TeamSigns.IsHidden(team));
-        if (TeamSigns.IsHidden(team)) return;
+        this.SetActive(!TeamAppearance.IsHidden(team));
+        if (TeamAppearance.IsHidden(team)) return;
         states.SetActive(false);
 
         var own = team.isPlayersTeam;
@@ -358,7 +358,7 @@ public class UIRacePodiumDriverEntry : UIElement
         mPlace.Color = own ? Theme.Ink2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(CosmeticLooks.CardOf(team));
-        teamColour.Color = TeamSigns.ColourOf(team).primaryColor;
+        teamColour.Color = TeamAppearance.ColourOf(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverFaces.Of(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);

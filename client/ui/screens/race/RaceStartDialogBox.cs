@@ -18,35 +18,35 @@ public class RaceStartDialogBox : UIDialogBox
         dialog.Panel.Node.Rect.Height = 436;
         Place(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
         Place(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
-        new Ui(playWithFriendsObject).Icon(out mHidden, "help", 120, Ink.Bone).Fill(72, 56, 72, 204);
+        new Ui(playWithFriendsObject).Icon(out mHidden, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
         Place(dialog, Texts.Tournament, out _, out var anywhere, out mastersTournamentTrackImage).As(out mastersTournamentObject);
         anywhere.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).As(out exhibitionRaceObject);
         Sign(dialog, "star", Texts.Event).As(out eventObject);
         dialog.Panel.Box(clock =>
         {
-            clock.Text(out countdown, "", Cut.Board with { Lean = Theme.Lean }, align: Align.Centre).Fill().As(out pwfTimerContainer);
-            clock.Text(out _, Texts.RaceStartsNow, Cut.LiveL, Ink.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
-        }).AlongFoot(84, 20, 24, 24).Loose();
+            clock.Text(out countdown, "", TextStyles.Board with { Lean = Theme.Lean }, align: Align.Centre).Fill().As(out pwfTimerContainer);
+            clock.Text(out _, Texts.RaceStartsNow, TextStyles.LiveL, TextColour.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
+        }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });
 
     private static Placed Place(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitSign circuit)
     {
-        var place = dialog.Panel.Box().Fill().Loose();
+        var place = dialog.Panel.Box().Fill().IgnoreLayout();
         var ui = new Ui(place.Node);
         ui.Put("Circuit", out circuit).Fill(72, 56, 72, 204);
         circuit.Next = true;
         ui.Flag(out flag, 40).At(24, 24, 40, 28);
-        ui.Text(out _, mode, Cut.Text, align: Align.Centre).AlongFoot(23, 170, 24, 24);
-        ui.Text(out name, "", Cut.Title, align: Align.Centre).AlongFoot(44, 124, 24, 24);
+        ui.Text(out _, mode, TextStyles.Text, align: Align.Centre).AlongBottom(23, 170, 24, 24);
+        ui.Text(out name, "", TextStyles.Title, align: Align.Centre).AlongBottom(44, 124, 24, 24);
         return place;
     }
 
     private static Placed Sign(DialogFrame dialog, string sign, string mode) => dialog.Panel.Box(place =>
     {
-        place.Icon(sign, 96).Along(96, 96);
-        place.Text(out _, mode, Cut.Title, align: Align.Centre).AlongFoot(44, 124, 24, 24);
-    }).Fill().Loose();
+        place.Icon(sign, 96).AlongTop(96, 96);
+        place.Text(out _, mode, TextStyles.Title, align: Align.Centre).AlongBottom(44, 124, 24, 24);
+    }).Fill().IgnoreLayout();
 
     public void Show()
     {
@@ -62,7 +62,7 @@ public class RaceStartDialogBox : UIDialogBox
         }, starts: false);
         if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is { } circuit)
         {
-            trackName.Say(circuit.Name);
+            trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
@@ -78,7 +78,7 @@ public class RaceStartDialogBox : UIDialogBox
     {
         var race = PlayWithFriends.instance.lobbyManager.GetRaceDetails();
         var circuit = race.mysteryTrack ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout);
-        pwfTrackName.Say(circuit?.Name ?? Texts.MysteryCircuit);
+        pwfTrackName.SetLocalisedText(circuit?.Name ?? Texts.MysteryCircuit);
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
         mHidden.SetActive(circuit == null);

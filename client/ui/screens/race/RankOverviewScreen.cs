@@ -29,7 +29,7 @@ public class RankOverviewScreen : UIScreen
                 standing.Row(line =>
                 {
                     line.Heading(out rankName);
-                    line.Words(out points).Grow();
+                    line.TextLine(out points).Grow();
                     line.Name(out pointsToNext);
                 }, Gap).Tall(30);
                 standing.Bar(out progress, 8);
@@ -80,13 +80,13 @@ public class RankOverviewScreen : UIScreen
 
     private void ShowStanding(PlayerRank rank)
     {
-        points.Say(Texts.RankPoints, rank.endGameRankPoints);
+        points.SetLocalisedText(Texts.RankPoints, rank.endGameRankPoints);
         if (rank.GetCurrentEndGameRank() is not { } now) return;
         Ranks.Show(own, now);
         rankName.Text = Ranks.Name(now);
         pointsToNext.SetActive(rank.GetNextEndGameRank() != null);
         progress.Value = rank.ProgressToNextRank;
-        if (rank.PointsToNextRank is { } rise) pointsToNext.Say(Texts.PointsToPromotion, rise);
+        if (rank.PointsToNextRank is { } rise) pointsToNext.SetLocalisedText(Texts.PointsToPromotion, rise);
     }
 
     /// <summary>Makes the columns as wide as the window allows, so that all of them fit into a wide one.</summary>
@@ -110,15 +110,15 @@ public class UIRankOverviewWidget : UIElement
     public RankBadge badge;
     public Label rankName, threshold;
     public Bar slider;
-    private SurfaceLook _ground = null!;
+    private SurfaceGraphic _ground = null!;
 
     protected override void Layout(Ui ui)
     {
-        _ground = ui.Node.Add<SurfaceLook>();
+        _ground = ui.Node.Add<SurfaceGraphic>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
-        ui.Text(out rankName, "", Cut.NameL, align: Align.Centre).AlongFoot(24, 36, 8, 8).Shrinks(13);
-        ui.Text(out threshold, "", Cut.Small, Ink.Soft, Align.Centre).AlongFoot(18, 18, 8, 8);
-        ui.Bar(out slider, 4).AlongFoot(4, 8, 20, 20);
+        ui.Text(out rankName, "", TextStyles.NameL, align: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
+        ui.Text(out threshold, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
+        ui.Bar(out slider, 4).AlongBottom(4, 8, 20, 20);
     }
 
     public void Setup(RankData rank, int next, int points, bool current)
@@ -126,7 +126,7 @@ public class UIRankOverviewWidget : UIElement
         Ranks.Show(badge, rank);
         badge.Shines = current;
         rankName.Text = Ranks.Name(rank);
-        threshold.Say(Texts.RankPoints, rank.Start());
+        threshold.SetLocalisedText(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
         Node.Pale(points > rank.Threshold || current ? 1 : .62f);
@@ -142,7 +142,7 @@ public class UIRankPay : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Column(lines =>
         {
             Line(lines, out firstPlaceReward, Texts.FirstPlace);
@@ -154,8 +154,8 @@ public class UIRankPay : UIElement
         {
             lines.Box(line =>
             {
-                line.Text(out _, name, Cut.Small, Ink.Soft).Fill(0, 0, 76).Shrinks(10);
-                line.Text(out _, "", Cut.NameS, align: Align.End).AlongRight(74).Shrinks(11).Named("Value");
+                line.Text(out _, name, TextStyles.Small, TextColour.Soft).Fill(0, 0, 76).ShrinkToFit(10);
+                line.Text(out _, "", TextStyles.NameS, align: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
             }).Tall(22).Part(out value, "Value");
         }
     }

@@ -20,20 +20,20 @@ public class UIRankUpDriver : UIElement
         ui.Row(row =>
         {
             row.Heading(out driverWidget.lastName).Grow();
-            row.Text(out driverPositionLabel, "", Cut.Clock);
-        }).Along(40, 8, 124, 18);
+            row.Text(out driverPositionLabel, "", TextStyles.Clock);
+        }).AlongTop(40, 8, 124, 18);
         driverWidget.lastName.Plain = true;
         ui.Row(row =>
         {
-            row.Small(out level, "", Ink.Bone).Grow();
-            row.Text(out _, Texts.LevelUp, Cut.NameS, Ink.Good).As(out var ready);
-            row.Text(out xpGainedLabel, "", Cut.NameS);
-            row.Small(out currentXP, "", Ink.Bone);
-            row.Small(out targetXP, "", Ink.Bone);
+            row.Small(out level, "", TextColour.Bone).Grow();
+            row.Text(out _, Texts.LevelUp, TextStyles.NameS, TextColour.Good).As(out var ready);
+            row.Text(out xpGainedLabel, "", TextStyles.NameS);
+            row.Small(out currentXP, "", TextColour.Bone);
+            row.Small(out targetXP, "", TextColour.Bone);
             levelUpObjects = [ready];
-        }).Along(20, 50, 124, 18);
-        ui.Bar(out xpSlider, 7).Along(7, 76, 124, 18);
-        ui.Row(row => traits = row.Many<UITempTraitModifiedWidget>(4)).AlongFoot(32, 0, 124, 18).As(out traitsObject);
+        }).AlongTop(20, 50, 124, 18);
+        ui.Bar(out xpSlider, 7).AlongTop(7, 76, 124, 18);
+        ui.Row(row => traits = row.Many<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).As(out traitsObject);
     }
 
     public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
@@ -46,12 +46,12 @@ public class UIRankUpDriver : UIElement
         else
         {
             (mXP, mTargetXP) = (Math.Max(0, driver.XP - gained), driver.xpRequiredToLevelUp);
-            level.Say(Texts.Level, driver.level + 1);
+            level.SetLocalisedText(Texts.Level, driver.level + 1);
             targetXP.Text = $"/ {mTargetXP:N0}";
             ShowXP(mXP);
         }
         traitsObject.SetActive(false);
-        xpGainedLabel.Say(Texts.XpGained, gained);
+        xpGainedLabel.SetLocalisedText(Texts.XpGained, gained);
     }
 
     /// <summary>The places at the finish, for use until the backend has sent the rewards.</summary>
@@ -133,28 +133,28 @@ public class RankUpScreen : UIScreen
             ledger.Add(out raceCurrency);
             ledger.Fact(out newPoints, Texts.PointsToWin);
             ledger.Fact(out previousBest, Texts.BestHere);
-            ledger.Icon("up", 18, Ink.Good).As(out beatenPreviousBest);
-            ledger.Icon("down", 18, Ink.Faint).As(out notBeatenPreviousBest);
+            ledger.Icon("up", 18, TextColour.Good).As(out beatenPreviousBest);
+            ledger.Icon("down", 18, TextColour.Faint).As(out notBeatenPreviousBest);
             ledger.Row(rival =>
             {
-                rival.Icon("check", 18, Ink.Good).As(out beatRivalObject);
-                rival.Icon("gift", 18, Ink.Good).As(out beatRivalNoSlotsObject);
-                rival.Icon("close", 18, Ink.Bad).As(out lostRivalObject);
+                rival.Icon("check", 18, TextColour.Good).As(out beatRivalObject);
+                rival.Icon("gift", 18, TextColour.Good).As(out beatRivalNoSlotsObject);
+                rival.Icon("close", 18, TextColour.Bad).As(out lostRivalObject);
             }).As(out beatRivalContainer);
             ledger.Row(sponsor =>
             {
-                sponsor.Words(out sponsorDescription, Texts.SponsorsTarget).Grow();
-                sponsor.Icon("check", 18, Ink.Good).As(out sponsorComplete);
-                sponsor.Icon("close", 18, Ink.Bad).As(out sponsorFailed);
+                sponsor.TextLine(out sponsorDescription, Texts.SponsorsTarget).Grow();
+                sponsor.Icon("check", 18, TextColour.Good).As(out sponsorComplete);
+                sponsor.Icon("close", 18, TextColour.Bad).As(out sponsorFailed);
             }).As(out sponsorObject);
             ledger.Space(1).As(out noSponsor);
         });
         page.Progress(progress =>
         {
-            progress.Fact(out championshipPoints, Texts.ChampionshipRaces).Along(26, 16, 24, 24);
-            progress.Fact(out championshipTarget, Texts.PointsToWin).Along(26, 46, 24, 24);
-            progress.Fact(out championshipPointsRequired, Texts.Promotion).Along(26, 76, 24, 24);
-            progress.Bar(out var bar, 16).AlongFoot(16, 20, 24, 24);
+            progress.Fact(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
+            progress.Fact(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
+            progress.Fact(out championshipPointsRequired, Texts.Promotion).AlongTop(26, 76, 24, 24);
+            progress.Bar(out var bar, 16).AlongBottom(16, 20, 24, 24);
             championshipPointsSliders = [bar];
         });
     });
@@ -336,8 +336,8 @@ public class UITempTraitModifiedWidget : UIElement
     {
         ui.Node.Rect.Size = new(40, 32);
         ui.Icon(out traitIcon, "", 26).At(0, 3, 26, 26);
-        ui.Icon("up", 14, Ink.Good).Right(0, 0, 14, 14).As(out addedObject);
-        ui.Icon("down", 14, Ink.Bad).Right(0, 0, 14, 14).As(out removedObject);
+        ui.Icon("up", 14, TextColour.Good).Right(0, 0, 14, 14).As(out addedObject);
+        ui.Icon("down", 14, TextColour.Bad).Right(0, 0, 14, 14).As(out removedObject);
     }
 
     public void Setup(int trait, bool added)

@@ -5,7 +5,7 @@ public static class Ranks
 {
     private static readonly string[] Steps = ["III", "II", "I"];
 
-    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.WordsOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
+    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.TextOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
 
     public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 

@@ -23,7 +23,7 @@ public class RivalScreen : UIScreen
         {
             mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
             foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
-        }, 16).Along(208, 88, 624, 24);
+        }, 16).AlongTop(208, 88, 624, 24);
         page.Second(out backButton, Texts.Back);
         backButton.Clicked.Add(GoBack);
     });

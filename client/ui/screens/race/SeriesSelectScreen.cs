@@ -101,24 +101,24 @@ public class SeriesSelectScreenSeries : UIElement
         {
             series = tier.Node.Add<UISeries>();
             tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 256);
-            tier.Text(out series.seriesNumber, "", Cut.Board).At(20, 10, 120, 84);
-            tier.Icon("lock", 22, Ink.Soft).Right(20, 22, 22, 22).As(out var padlock);
-            tier.Icon("check", 26, Ink.Good).Right(20, 20, 26, 26).As(out var done);
-            tier.Heading(out series.seriesDescription).AlongFoot(26, 212, 20, 12).Shrinks(16);
+            tier.Text(out series.seriesNumber, "", TextStyles.Board).At(20, 10, 120, 84);
+            tier.Icon("lock", 22, TextColour.Soft).Right(20, 22, 22, 22).As(out var padlock);
+            tier.Icon("check", 26, TextColour.Good).Right(20, 20, 26, 26).As(out var done);
+            tier.Heading(out series.seriesDescription).AlongBottom(26, 212, 20, 12).ShrinkToFit(16);
             tier.Row(words =>
             {
-                words.Words(out series.seriesName);
-                words.Words("·", Ink.Faint);
-                words.Words(out series.numberOfClasses);
-            }, 6).AlongFoot(23, 187, 20, 12);
-            tier.Words(out mUnlocks).AlongFoot(23, 148, 20, 12).Shrinks(13);
-            tier.Body(out series.otherUnlocksText).AlongFoot(46, 96, 20, 12);
-            tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongFoot(48, 16, 16, 16);
+                words.TextLine(out series.seriesName);
+                words.TextLine("·", TextColour.Faint);
+                words.TextLine(out series.numberOfClasses);
+            }, 6).AlongBottom(23, 187, 20, 12);
+            tier.TextLine(out mUnlocks).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
+            tier.Body(out series.otherUnlocksText).AlongBottom(46, 96, 20, 12);
+            tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongBottom(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
         }).Wide(252).On(Surface.Panel);
         championshipColumns = new ChampionshipClassColumn[4];
         for (var i = 0; i < championshipColumns.Length; i++) ui.Add(out championshipColumns[i]);
-        viewAllRewardsButton.Clicked.Wire(OnViewAllRewardsButton);
+        viewAllRewardsButton.Clicked.AddPermanent(OnViewAllRewardsButton);
     }
 
     /// <returns>The column of the player's highest class; null if this isn't his tier.</returns>
@@ -190,19 +190,19 @@ public class ChampionshipClassColumn : UIElement
         {
             head.Put("Class", out classBackground).Size(64, 48);
             head.Icon(out classMedal, "medal", 30);
-        }, 12).Along(48);
+        }, 12).AlongTop(48);
         ui.Column(list =>
         {
             seriesItemButtons = list.Many<SeriesItemButton>(3);
             foreach (var item in seriesItemButtons) new Placed(item.Node).Grow();
         }, 16).Fill(0, 64, 0, 96);
-        ui.Press(out viewUnlocksButton, press =>
+        ui.ClickableBox(out viewUnlocksButton, press =>
         {
-            press.Icon("gift", 22, Ink.Soft).At(16, 29, 22, 22);
+            press.Icon("gift", 22, TextColour.Soft).At(16, 29, 22, 22);
             press.Name(out mOpensAfter).At(52, 16, 190, 22);
             press.Small(out unlocksString).At(52, 42, 200, 18);
-        }, ButtonKind.Normal).AlongFoot(80).As(out unlocksPanel);
-        viewUnlocksButton.Clicked.Wire(OnViewUnlocks);
+        }, ButtonKind.Normal).AlongBottom(80).As(out unlocksPanel);
+        viewUnlocksButton.Clicked.AddPermanent(OnViewUnlocks);
     }
 
     public void Setup(List<ChampionshipData> championships, Place championship_class, int series_id, bool is_locked, bool view_mode)
@@ -215,7 +215,7 @@ public class ChampionshipClassColumn : UIElement
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mOpensAfter.Text = Localisation.With(Texts.OpensAfterClass, ChampionshipLooks.Letter(championship_class));
+        mOpensAfter.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
@@ -296,26 +296,26 @@ public class SeriesItemButton : UIElement
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.Frames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
         ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
-        ui.Heading(out card.championshipName).Along(26, 18, 22, 72).Shrinks(16);
-        ui.Words(out card.carCategory).Along(23, 46, 22, 72);
+        ui.Heading(out card.championshipName).AlongTop(26, 18, 22, 72).ShrinkToFit(16);
+        ui.TextLine(out card.carCategory).AlongTop(23, 46, 22, 72);
         ui.Column(open =>
         {
             open.Row(row =>
             {
                 row.Small(Texts.FirstPlace).Grow();
-                row.Text(out card.firstPlaceReward, "", Cut.NameS);
+                row.Text(out card.firstPlaceReward, "", TextStyles.NameS);
             }).Tall(22);
             open.Row(row =>
             {
                 row.Small(Texts.EntryFee).Grow();
-                row.Text(out card.raceFee, "", Cut.NameS);
+                row.Text(out card.raceFee, "", TextStyles.NameS);
             }).Tall(22);
             open.Row(row =>
             {
                 row.Small(Texts.Calendar).Grow();
-                row.Text(out card.numberOfRaces, "", Cut.NameS);
+                row.Text(out card.numberOfRaces, "", TextStyles.NameS);
             }).Tall(22);
-        }, 2).Along(72, 80, 22, 16).As(out openState);
+        }, 2).AlongTop(72, 80, 22, 16).As(out openState);
         ui.Grid(grid =>
         {
             circuits = new CircuitSign[6];
@@ -325,25 +325,25 @@ public class SeriesItemButton : UIElement
         {
             progress.Row(row =>
             {
-                row.Text(out _, Texts.YouRaceHere, Cut.NameS, Ink.Good).Grow();
+                row.Text(out _, Texts.YouRaceHere, TextStyles.NameS, TextColour.Good).Grow();
                 row.Small(out card.requiredPoints);
             }).Tall(20);
             progress.Bar(out card.pointsSlider, 8);
-        }, 6).AlongFoot(36, 18, 22, 16).As(out inProgressState);
+        }, 6).AlongBottom(36, 18, 22, 16).As(out inProgressState);
         ui.Row(row =>
         {
-            row.Icon("check", 18, Ink.Good);
-            row.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).Grow();
-        }).AlongFoot(24, 20, 22, 16).As(out completeState);
+            row.Icon("check", 18, TextColour.Good);
+            row.Text(out _, Texts.Completed, TextStyles.NameS, TextColour.Good).Grow();
+        }).AlongBottom(24, 20, 22, 16).As(out completeState);
         ui.Row(row =>
         {
-            row.Icon("lock", 16, Ink.Faint);
-            row.Text(out mOpens, "", Cut.NameS, Ink.Soft).Grow();
-        }).AlongFoot(24, 20, 22, 16).As(out lockedState);
-        ui.Text(out noCarLabel, "", Cut.NameS, Ink.Bad).AlongFoot(18, 72, 22, 16).As(out noCarState);
-        ui.Main(out joinButton, Texts.Join).AlongFoot(48, 14, 20, 8).As(out var join);
+            row.Icon("lock", 16, TextColour.Faint);
+            row.Text(out mOpens, "", TextStyles.NameS, TextColour.Soft).Grow();
+        }).AlongBottom(24, 20, 22, 16).As(out lockedState);
+        ui.Text(out noCarLabel, "", TextStyles.NameS, TextColour.Bad).AlongBottom(18, 72, 22, 16).As(out noCarState);
+        ui.Main(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).As(out var join);
         joinObjects = [join];
-        joinButton.Clicked.Wire(OnJoinSeriesButton);
+        joinButton.Clicked.AddPermanent(OnJoinSeriesButton);
     }
 
     protected override void OnDeactivate() => mChampionship = null;
@@ -363,7 +363,7 @@ public class SeriesItemButton : UIElement
         var filter = ChampionshipLooks.Filter(inChampionship);
         var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && noCar);
-        if (noCar) noCarLabel.Text = Localisation.With(Texts.CarMissing, Localisation.WordsOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
+        if (noCar) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.TextOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {
@@ -379,11 +379,11 @@ public class SeriesItemButton : UIElement
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
         // The player can't join while he waits for a race. In the old championship, its
         // result would bring him nothing, and it would be listed among those of the new one.
-        joinButton.Interactable = !noCar && Game.instance.raceQueueManager.waitsFor != GameModes.Championship;
+        joinButton.Interactable = !noCar && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // A tier's first class is unlocked by class A of the tier before.
         var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
-        mOpens.Text = Localisation.With(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
+        mOpens.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
 

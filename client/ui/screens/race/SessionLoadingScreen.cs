@@ -28,14 +28,14 @@ public class SessionLoadingScreen : UIScreen
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out map).Fill();
         page.Ui.Add(out trackDetails).At(24, 24, 860, 40);
-        page.Ui.Add(out carImage).FootRight(8, 60, 384, 384);
+        page.Ui.Add(out carImage).BottomRight(8, 60, 384, 384);
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
         page.Ui.Box(place =>
         {
-            place.Words(out laps).Along(23, 16, 24, 24);
+            place.TextLine(out laps).AlongTop(23, 16, 24, 24);
             place.Put("Circuit", out trackDetails.trackImage).Fill(34, 56, 34, 30);
             trackDetails.trackImage.Next = true;
-        }).Foot(24, 140, 300, 250).On(Surface.Panel);
+        }).BottomLeft(24, 140, 300, 250).On(Surface.Panel);
         page.Ui.Column(side =>
         {
             side.Column(LayOutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
@@ -54,9 +54,9 @@ public class SessionLoadingScreen : UIScreen
         page.Progress(out title, out progress).As(out loadingContainer);
         page.Ui.Row(waiting =>
         {
-            waiting.Put<WaitingLook>("Waiting", out _).Size(96, 40).As(out loadingIcon);
-            waiting.Words(out waitingForPlayersTimer, "", Ink.Bone);
-        }).Foot(24, 60, 800, 40).As(out waitingForPlayersContainer);
+            waiting.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).As(out loadingIcon);
+            waiting.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
+        }).BottomLeft(24, 60, 800, 40).As(out waitingForPlayersContainer);
     });
 
     private void LayOutChampionship(Ui cup)
@@ -66,21 +66,21 @@ public class SessionLoadingScreen : UIScreen
         {
             row.ChampionshipLogo(out card.championshipLogo).Size(28, 28);
             row.Put("Class", out card.classBackground).Size(34, 24);
-            row.Heading(out card.championshipName).Grow().Shrinks(16);
+            row.Heading(out card.championshipName).Grow().ShrinkToFit(16);
         }, 12).Tall(28);
         cup.Row(row =>
         {
             row.Bar(out card.pointsSlider).Grow();
-            row.Text(out card.pointsLabel, "", Cut.NameS, Ink.Soft);
+            row.Text(out card.pointsLabel, "", TextStyles.NameS, TextColour.Soft);
         }, 12).Tall(24).As(out mProgress);
         cup.Row(best =>
         {
-            best.Words(Texts.BestHere).Grow();
+            best.TextLine(Texts.BestHere).Grow();
             best.Name(out currentPointsLabel);
         }).Tall(24).As(out RacedObject);
         cup.Row(most =>
         {
-            most.Words(Texts.PointsToWin).Grow();
+            most.TextLine(Texts.PointsToWin).Grow();
             most.Name(out maxPointsLabel);
         }).Tall(24).As(out NotRacedObject);
     }
@@ -117,7 +117,7 @@ public class SessionLoadingScreen : UIScreen
         if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
-        title.Say(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
+        title.SetLocalisedText(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
         if (championshipMode.ActiveSelf) ShowStakes(Championship!);
         ShowCircuit();
         SetState(State.Loading);
@@ -150,9 +150,9 @@ public class SessionLoadingScreen : UIScreen
         var mode = MultiplayerClient.instance.data.mGameMode;
         circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
             mode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null,
-            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyWords.Rain(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
-        laps.Say(Texts.LapCount, details.lapCount);
-        loadingHint.Say(circuit.Tip);
+            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyTexts.Rain(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
+        laps.SetLocalisedText(Texts.LapCount, details.lapCount);
+        loadingHint.SetLocalisedText(circuit.Tip);
     }
 
     public override void OnUpdate()
@@ -184,7 +184,7 @@ public class SessionLoadingScreen : UIScreen
         mQueueTimer -= Clock.RealDelta;
         if ((int)mQueueTimer == mQueueTimerInt) return;
         mQueueTimerInt = (int)mQueueTimer;
-        waitingForPlayersTimer.Say(Texts.StartingIn, Math.Max(0, mQueueTimerInt));
+        waitingForPlayersTimer.SetLocalisedText(Texts.StartingIn, Math.Max(0, mQueueTimerInt));
     }
 
     public void SetState(State inState)
@@ -213,7 +213,7 @@ public class UISessionManagerTrackDetails : UIElement
     public void Setup()
     {
         if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
-        trackName.Say(circuit.Name);
+        trackName.SetLocalisedText(circuit.Name);
         trackFlag?.SetNationality(circuit.Country);
         if (trackImage != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }

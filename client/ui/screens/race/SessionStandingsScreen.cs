@@ -12,10 +12,10 @@ public class SessionStandingsScreen : UIScreen
         screenName = Texts.Classification;
         page.Ui.Row(head =>
         {
-            head.Words(out _, "", Ink.Soft).As(out seriesDetails).Grow();
-            head.Words(Texts.Drivers);
+            head.TextLine(out _, "", TextColour.Soft).As(out seriesDetails).Grow();
+            head.TextLine(Texts.Drivers);
             head.Switch(out driverStandingsToggle);
-        }, 12).Along(44, 76, 24, 24);
+        }, 12).AlongTop(44, 76, 24, 24);
         page.Ui.Add(out teams).Fill(24, 128, 24, 24);
         page.Ui.Add(out drivers).Fill(24, 128, 24, 24);
     });
@@ -23,14 +23,14 @@ public class SessionStandingsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        driverStandingsToggle.Changed.Wire(OnDriverStandings);
+        driverStandingsToggle.Changed.AddPermanent(OnDriverStandings);
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         mHasSeenDriverStandings = false;
-        seriesDetails.Get<Label>()!.Say(Game.instance.player.playerChampionshipData.currentChampionship?.Name ?? "");
+        seriesDetails.Get<Label>()!.SetLocalisedText(Game.instance.player.playerChampionshipData.currentChampionship?.Name ?? "");
         teams.OnEnter();
         drivers.Setup();
         ShowDrivers(driverStandingsToggle.On);

@@ -9,13 +9,13 @@ public class SponsorObjectiveScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
         screenName = Texts.SponsorsTarget;
-        page.Ui.Text(out sessionType, Texts.Race, Cut.Title).At(24, 88, 600, 40);
+        page.Ui.Text(out sessionType, Texts.Race, TextStyles.Title).At(24, 88, 600, 40);
         page.Ui.Add(out raceSponsorEntry).At(24, 144, 560, 160);
         page.Ui.Row(options =>
         {
             options.Button(out skipQualifying, Texts.Cancel);
             options.Button(out doQualifying, Texts.InQualifying);
-        }).Foot(24, 24, 500, 48).As(out skipQualifyingOptions);
+        }).BottomLeft(24, 24, 500, 48).As(out skipQualifyingOptions);
         page.Ui.Button(out nextScreenButton, Texts.Continue).At(24, 324, 240, 48);
     });
 

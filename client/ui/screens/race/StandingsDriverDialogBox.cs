@@ -23,22 +23,22 @@ public class StandingsDriverDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Close(out var close);
         backButtons = [close];
         mBox = dialog.Panel.Node;
-        dialog.Panel.Add(out engine).AlongRight(CardWidth, 24, 72, 24).Loose().Hidden();
+        dialog.Panel.Add(out engine).AlongRight(CardWidth, 24, 72, 24).IgnoreLayout().Hidden();
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>
         {
             head.Put("Head", out driver.head).Size(96, 96);
             head.Column(names =>
             {
-                names.Title(out driver.fullName).Shrinks(22);
+                names.Title(out driver.fullName).ShrinkToFit(22);
                 names.Row(origin =>
                 {
                     origin.Flag(out driver.flag, 22);
-                    origin.Words(out driver.rarity);
+                    origin.TextLine(out driver.rarity);
                 }, 8);
             }, 4, Align.Centre).Grow();
         }, 16).Tall(96);
@@ -59,17 +59,17 @@ public class StandingsDriverDialogBox : UIDialogBox
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
         {
-            hidden.Icon("lock", 22, Ink.Soft);
-            hidden.Words(Texts.TeamHidesItsCards);
+            hidden.Icon("lock", 22, TextColour.Soft);
+            hidden.TextLine(Texts.TeamHidesItsCards);
         }, 12).Tall(40).As(out var secret);
         hideTeamInfoObjects = [secret];
         dialog.Content.Row(foot =>
         {
-            foot.Words(Texts.NameReported).Grow().As(out reportedObject);
+            foot.TextLine(Texts.NameReported).Grow().As(out reportedObject);
             foot.Space();
             foot.Quiet(out reportNameButton, Texts.ReportName);
         }).Tall(48);
-        reportNameButton.Clicked.Wire(OnReportName);
+        reportNameButton.Clicked.AddPermanent(OnReportName);
     });
 
     public void Show(RaceResultDriverEntry inDriverResult)
@@ -80,7 +80,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
-        (mCarIndex, mLogo) = (car.carIndex, TeamSigns.LogoOf(team));
+        (mCarIndex, mLogo) = (car.carIndex, TeamAppearance.LogoOf(team));
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
         GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
@@ -105,7 +105,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     }
 
     /// <summary>What an opponent has built himself only the backend knows.</summary>
-    public void GetCustomEngineData() => PlayFabUtils.Ask(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, waits: true);
+    public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, waits: true);
 
     public void OnTitleDataResponse(DataReply inResult)
     {
@@ -132,10 +132,10 @@ public class StandingsDriverDialogBox : UIDialogBox
         engine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             EngineLooks.FactsOf(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, mark: Localisation.With(Texts.EngineMark, built.Mark));
+            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, mark: Localisation.Format(Texts.EngineMark, built.Mark));
     }
 
-    public void OnReportName() => GenericConfirmationDialogBox.Ask(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
+    public void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
 
     private void ReportName()
     {

@@ -37,12 +37,12 @@ public class UIHomeScreenCircuitDetails : Component
                 for (var i = 0; i < 3; i++)
                 {
                     row.Put("Tyre", out tyreIcons[i]).Size(32, 32);
-                    if (named) row.Text(out tyres[i], "", Cut.NameS, Ink.Soft);
+                    if (named) row.Text(out tyres[i], "", TextStyles.NameS, TextColour.Soft);
                 }
             }, 6).Tall(36);
         }, 4);
         facts.IconButton(out infoButton, "info", 48);
-        infoButton.Clicked.Wire(OnInfoButton);
+        infoButton.Clicked.AddPermanent(OnInfoButton);
     }
 
     /// <summary>Lays out the circuit's climate and its chance of rain.</summary>
@@ -55,8 +55,8 @@ public class UIHomeScreenCircuitDetails : Component
 
     public void LayOutRain(Ui row) => row.Row(chance =>
     {
-        chance.Icon("rain", 20, Ink.Soft);
-        chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
+        chance.Icon("rain", 20, TextColour.Soft);
+        chance.Text(out chanceOfRain, "", TextStyles.NameM, TextColour.Soft);
     }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
 
     /// <param name="held">The event that races there, with its own weather and rules; null for other races.</param>
@@ -70,11 +70,11 @@ public class UIHomeScreenCircuitDetails : Component
         rain ??= championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
-        trackName?.Say(inCircuit.Name);
+        trackName?.SetLocalisedText(inCircuit.Name);
         GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
         flag?.SetNationality(inCircuit.Country);
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
-        climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
+        climate?.SetLocalisedText(CircuitLooks.Climate(inCircuit.Climate));
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
@@ -87,14 +87,14 @@ public class UIHomeScreenCircuitDetails : Component
         for (var i = 0; i < tyres.Length; i++)
         {
             tyres[i].SetActive(i < compounds.Length);
-            if (i < compounds.Length) tyres[i].Say(TyreSet.GetNameKey((Compound)compounds[i]));
+            if (i < compounds.Length) tyres[i].SetLocalisedText(TyreSet.GetNameKey((Compound)compounds[i]));
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
         GameUtility.SetActive(trackTrait, trait != null);
         if (trait != null) trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
-        foreach (var text in trackBio) text.Say(inCircuit.Bio);
-        trackTip?.Say(inCircuit.Tip);
+        foreach (var text in trackBio) text.SetLocalisedText(inCircuit.Bio);
+        trackTip?.SetLocalisedText(inCircuit.Tip);
     }
 
     public void OnInfoButton()
@@ -110,7 +110,7 @@ public class TrackInfoDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();
         dialog.Picture(picture =>
         {
@@ -128,7 +128,7 @@ public class TrackInfoDialogBox : UIDialogBox
             row.Title(out track.trackName).Grow();
             row.Plate(out track.trackLayout, "", Theme.Ink4).Fit(true, false);
         }).Tall(40);
-        content.Body(out var bio, "", Ink.Bone);
+        content.Body(out var bio, "", TextColour.Bone);
         track.trackBio = [bio];
         content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
         // This button would only open the same dialog.
@@ -136,7 +136,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Add(out track.trackTrait).Tall(44);
         content.Row(tip =>
         {
-            tip.Icon("info", 20, Ink.Faint);
+            tip.Icon("info", 20, TextColour.Faint);
             tip.Body(out track.trackTip).Grow();
         }, 12).Tall(48);
     });
@@ -170,6 +170,6 @@ public class UIRaceScreenRosterEntry : Component
         GameUtility.SetActive(inactiveObject, !isNextRace);
         (isNextRace ? activeCircuitDetails : inactiveCircuitDetails)?.Setup(circuit);
         GameUtility.SetActive(noResultObject, true);
-        foreach (var label in rosterNumber) label.Say(Texts.RaceNumber, index + 1);
+        foreach (var label in rosterNumber) label.SetLocalisedText(Texts.RaceNumber, index + 1);
     }
 }

@@ -31,13 +31,13 @@ public class TravelArrangementsScreen : UIScreen
             race.Icon("friends", 22).As(out playWithFriendsMode);
             race.Icon("star", 22).As(out eventMode);
             race.Icon("podium", 22).As(out wmcMode);
-            race.Words(Texts.PointsToWin).As(out NotRacedObject);
+            race.TextLine(Texts.PointsToWin).As(out NotRacedObject);
             race.Name(out points).As(out RacedObject);
             race.Bar(out pointsSlider).Wide(120);
             race.Name(out var most);
             maxPoints = [most];
-        }, 12).Foot(24, 20, 700, 48);
-        page.Ui.Add(out raceButton).FootRight(24, 16, 380, 56);
+        }, 12).BottomLeft(24, 20, 700, 48);
+        page.Ui.Add(out raceButton).BottomRight(24, 16, 380, 56);
     });
 
     public override void OnEnter()
@@ -124,17 +124,17 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
             tabs.Tab(out driverStatsToggle, Texts.Driver);
             tabs.Tab(out strategyToggle, Texts.Strategy);
             tabs.Tab(out qualifyingPowerToggle, Texts.InQualifying);
-        }).Along(40);
+        }).AlongTop(40);
         ui.Box(page => base.Layout(page)).Fill(0, 56, 0, 120).As(out carStatsObject);
         ui.Box(page =>
         {
-            page.Add(out driverQualifying).Along(44);
-            page.Button(out driverDetailsButton, Texts.DriverDetails).AlongFoot(48);
+            page.Add(out driverQualifying).AlongTop(44);
+            page.Button(out driverDetailsButton, Texts.DriverDetails).AlongBottom(48);
         }).Fill(0, 56, 0, 120).As(out driverStatsObject);
         ui.Box(page =>
         {
-            page.Add(out strategy).Along(66);
-            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongFoot(48);
+            page.Add(out strategy).AlongTop(66);
+            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
         }).Fill(0, 56, 0, 120).As(out strategyObject);
         ui.Column(page =>
         {
@@ -146,22 +146,22 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         }).Fill(0, 56, 0, 120).As(out qualifyingPowerObject);
         ui.Box(contract =>
         {
-            contract.Add(out renewContractButton).AlongFoot(48).As(out renewContract);
-            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongFoot(48).As(out renegotiateContract);
-            contract.Body(out wontSignDetailsText, "", Ink.Bad).AlongFoot(48).As(out wontSignContract);
-        }).AlongFoot(100).As(out contractContainer);
+            contract.Add(out renewContractButton).AlongBottom(48).As(out renewContract);
+            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongBottom(48).As(out renegotiateContract);
+            contract.Body(out wontSignDetailsText, "", TextColour.Bad).AlongBottom(48).As(out wontSignContract);
+        }).AlongBottom(100).As(out contractContainer);
     }
 
     protected override void OnCreate()
     {
-        changeStrategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
-        renegotiateContractButton.Clicked.Wire(OnRenegotiateButton);
-        driverDetailsButton.Clicked.Wire(OnDriverDetailsButton);
-        carDetailsButton.Clicked.Wire(OnCarDetailsButton);
-        carStatsToggle.Changed.Wire(OnCarStats);
-        driverStatsToggle.Changed.Wire(OnDriverStats);
-        strategyToggle.Changed.Wire(OnStrategy);
-        qualifyingPowerToggle.Changed.Wire(OnQualifying);
+        changeStrategyButton.Clicked.AddPermanent(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        renegotiateContractButton.Clicked.AddPermanent(OnRenegotiateButton);
+        driverDetailsButton.Clicked.AddPermanent(OnDriverDetailsButton);
+        carDetailsButton.Clicked.AddPermanent(OnCarDetailsButton);
+        carStatsToggle.Changed.AddPermanent(OnCarStats);
+        driverStatsToggle.Changed.AddPermanent(OnDriverStats);
+        strategyToggle.Changed.AddPermanent(OnStrategy);
+        qualifyingPowerToggle.Changed.AddPermanent(OnQualifying);
         OnCarStats(true);
     }
 
@@ -169,7 +169,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     {
         base.Setup(car_index);
         mCarIndex = car_index;
-        driverStatsToggle.Label.Say(Texts.Driver, Driver);
+        driverStatsToggle.Label.SetLocalisedText(Texts.Driver, Driver);
         var (team, championship) = (Game.instance.player.team, Game.instance.player.playerChampionshipData.currentChampionship ?? new());
         if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
         topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
@@ -235,7 +235,7 @@ public class TravelArrangeCardSlot : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Choice(out toggle, ChoiceFace.Form.Card, _ => { }).Fill();
-        toggle.Changed.Wire(OnChecked);
+        toggle.Changed.AddPermanent(OnChecked);
     }
 
     public void Setup(InventoryItem item, Action<TravelArrangeCardSlot> inOnSelect) => mOnSelect = inOnSelect;

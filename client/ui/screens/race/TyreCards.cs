@@ -27,11 +27,11 @@ public class UITyreEntryFrontend : UIElement
             column.Row(name =>
             {
                 name.Title(out tyreSetName);
-                name.Icon("upgrade", 22, Ink.Good).As(out var helps);
+                name.Icon("upgrade", 22, TextColour.Good).As(out var helps);
                 name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).As(out var warning);
                 (warningObject, statBoost) = ([warning], [helps]);
             }, 12).Tall(40);
-            column.Name(out _recommended, "", Ink.Good).As(out isRecommendedObject);
+            column.Name(out _recommended, "", TextColour.Good).As(out isRecommendedObject);
             column.Row(row =>
             {
                 row.Column(fact =>
@@ -69,13 +69,13 @@ public class UITyreEntryFrontend : UIElement
         (mVehicleIndex, mCompound, mIsRecommended, mPlan) = (inVehicleIndex, inCompound, inIsRecommended, FirstTyres.Plan(inVehicleIndex));
         tyreRenderColor.Compound = (int)inCompound;
         qualifyingPower.Text = QualifyingBoost(inCompound);
-        tyreSetName.Say(TyreSet.GetNameKey(inCompound));
+        tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
         // The recommendation looks further ahead than the forecast on the page. If
         // it is a rain tyre although the track is still dry, the text says why.
         var weather = Game.instance.sessionManager.eventDetails.weather;
-        _recommended.Say(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
+        _recommended.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, IsTooSlippery(mPlan, mCompound));
         SetCompoundDetails();
         SetLapRange();
@@ -99,8 +99,8 @@ public class UITyreEntryFrontend : UIElement
         waterLevelContainer.SetActive(!slick);
         var speed = SpeedOf(mCompound);
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
-        speedText.Say(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(mCompound)));
+        speedText.SetLocalisedText(Texts.OfSeven, speed);
+        if (!slick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(mCompound)));
         recommendedWaterLevelText.Color = IsWeatherAppropriate(mPlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
@@ -138,7 +138,7 @@ public class UIDeckSelectTyreToggle : UIElement
         ui.Node.Rect.Size = new(148, 176);
         ui.Add(out icon).Fill();
         toggle = icon.toggle;
-        toggle.Changed.Wire(on =>
+        toggle.Changed.AddPermanent(on =>
         {
             if (on) mOnSelected?.Invoke();
         });
@@ -149,7 +149,7 @@ public class UIDeckSelectTyreToggle : UIElement
         compound = inCompound;
         var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
         var lasts = UITyreEntryFrontend.LapRange(inCarIndex, inCompound);
-        var water = slick ? "" : Localisation.With(Texts.WaterOf, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound)));
+        var water = slick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lasts, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}",
             slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
@@ -187,13 +187,13 @@ public class UITyreScreenSelectionWidget : UIElement
         {
             head.Heading(out title);
             head.IconButton(out close, "close", 40, ButtonKind.Bare);
-        }, 12).Along(40);
+        }, 12).AlongTop(40);
         closeButton = [close];
         ui.Row(row =>
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
             tyres = row.Many<UIDeckSelectTyreToggle>(Options.Length);
-        }, 16, stretch: true).AlongFoot(176, 8);
+        }, 16, stretch: true).AlongBottom(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
@@ -201,7 +201,7 @@ public class UITyreScreenSelectionWidget : UIElement
         animator.Add("Close", Motion.Frames(4, Ease.InQuad, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
         animator.DefaultState = "Open";
         animator.At("Close", 1, ActuallyClose, always: true);
-        close.Clicked.Wire(InitClose);
+        close.Clicked.AddPermanent(InitClose);
     }
 
     public void Open(UITyreScreenTyreWidget inTarget)
@@ -210,7 +210,7 @@ public class UITyreScreenSelectionWidget : UIElement
         if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);
-        title.Text = Localisation.With(Texts.StartsOn, inTarget.DriversName);
+        title.Text = Localisation.Format(Texts.StartsOn, inTarget.DriversName);
         SetupTyreOptions(inTarget.tyreCompound);
         (mIsClosing, mSelectedTyre) = (false, inTarget.tyreCompound);
         SetTogglesInteractable(true);
@@ -278,12 +278,12 @@ public class UIFrontendTyre : UIElement
     {
         ui.Node.Rect.Height = 32;
         ui.Put("Tyre", out tyreIcon).AlongLeft(32);
-        ui.Text(out tyreName, "", Cut.NameS, Ink.Soft).Fill(40);
+        ui.Text(out tyreName, "", TextStyles.NameS, TextColour.Soft).Fill(40);
     }
 
     public void Setup(Compound compound)
     {
-        tyreName.Say(TyreSet.GetNameKey(compound));
+        tyreName.SetLocalisedText(TyreSet.GetNameKey(compound));
         tyreIcon.Compound = (int)compound;
     }
 }

@@ -11,14 +11,14 @@ public class TyreHistoryScreen : UIScreen
         page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 24, 80);
         page.Ui.Row(row =>
         {
-            row.Words(Texts.TyresOfTheDay);
+            row.TextLine(Texts.TyresOfTheDay);
             tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
             {
                 var tyre = row.Put("Tyre", out TyreSign sign).Size(40, 40).Hidden();
                 sign.Compound = compound;
                 return tyre.Node;
             })];
-        }, 12).Foot(24, 24, 600, 48);
+        }, 12).BottomLeft(24, 24, 600, 48);
         page.Ui.Box(name: "Toggles").Hidden().As(out toggles);
     });
 

@@ -23,7 +23,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         page.Second(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
         (drivers, strategies) = ([first.driver, second.driver], [first.strategy, second.strategy]);
-        page.Ui.Add(out selectionWidget).AlongFoot(232, 16, 24, 268);
+        page.Ui.Add(out selectionWidget).AlongBottom(232, 16, 24, 268);
         page.Main(out continueButton, Texts.ToQualifying);
     });
 
@@ -112,11 +112,11 @@ public class UITyreScreenTyreWidget : UIElement
             column.Row(row =>
             {
                 row.Put("Head", out driver.head).Size(52, 52);
-                row.Heading(out driver.lastName).Grow().Shrinks(16);
+                row.Heading(out driver.lastName).Grow().ShrinkToFit(16);
                 row.Column(power =>
                 {
-                    power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
-                    power.Text(out qualifyingPower, "", Cut.NameL, align: Align.End);
+                    power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
+                    power.Text(out qualifyingPower, "", TextStyles.NameL, align: Align.End);
                 }, -2).Wide(150).As(out qualifyingWidget);
                 row.Plate(out driver.carNumber, "", Theme.Ink4);
             }, 16).Tall(52);
@@ -125,7 +125,7 @@ public class UITyreScreenTyreWidget : UIElement
             column.Add(out tyre).Grow();
             column.Button(out changeTyresButton, Texts.ChangeTyres, "swap").Tall(48);
         }, 14).Fill(24, 20, 24, 20);
-        changeTyresButton.Clicked.Wire(OnChangeTyreButton);
+        changeTyresButton.Clicked.AddPermanent(OnChangeTyreButton);
     }
 
     public void Setup(int inCarId, DriverInventoryItem? inDriver)
@@ -156,7 +156,7 @@ public class UITyreScreenTyreWidget : UIElement
         var team = Game.instance.player.team;
         var power = mCarId == 0 ? team.Q1 : team.Q2;
         qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
-        if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
+        if (TeamAppearance.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
     /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>
@@ -190,14 +190,14 @@ public sealed class ForecastPlate(Ui row)
 
     private static Label Water(Ui row)
     {
-        row.Words(out var label);
+        row.TextLine(out var label);
         return label;
     }
 
     private static (UIWeatherIcon, Label) Part(Ui row)
     {
         row.Add(out UIWeatherIcon icon).Size(22, 22);
-        row.Words(out var label, "", Ink.Bone);
+        row.TextLine(out var label, "", TextColour.Bone);
         return (icon, label);
     }
 
@@ -210,7 +210,7 @@ public sealed class ForecastPlate(Ui row)
         Show(_now, 0, wet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _water.SetActive(water > 0);
-        _water.Say(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
+        _water.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
         if (change > 0) Show(_later, change, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
         else if (seen == laps && !wet) Show(_later, 0, Texts.DryRace);
@@ -222,7 +222,7 @@ public sealed class ForecastPlate(Ui row)
         void Show((UIWeatherIcon Icon, Label Label) part, int lap, string text, int number = 0)
         {
             part.Icon.SetIcon(RainOn(lap), weather.GetCloudAtNormalizedTime((float)lap / laps));
-            part.Label.Say(text, number);
+            part.Label.SetLocalisedText(text, number);
         }
     }
 }

@@ -10,12 +10,12 @@ public class UIOpponentDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 208;
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
         (portrait.Corner, portrait.IsAbove) = (Theme.PanelCorner, true);
-        ui.Flag(out flag, 22).Foot(16, 18, 22, 15.4f);
-        ui.Heading(out lastName).AlongFoot(26, 13, 48, 64).Shrinks(15);
-        ui.Text(out rating, "", Cut.NameL, align: Align.End).FootRight(16, 13, 48, 26);
+        ui.Flag(out flag, 22).BottomLeft(16, 18, 22, 15.4f);
+        ui.Heading(out lastName).AlongBottom(26, 13, 48, 64).ShrinkToFit(15);
+        ui.Text(out rating, "", TextStyles.NameL, align: Align.End).BottomRight(16, 13, 48, 26);
         lastName.Plain = true;
     }
 
@@ -29,10 +29,10 @@ public class UIOpponentDriver : UIElement
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverFace.Of(driver), DriverFace.Of(driver).Portrait.In(team));
+        if (driver != null) Show(DriverCardData.Of(driver), DriverCardData.Of(driver).Portrait.In(team));
     }
 
-    private void Show(DriverFace face, PortraitLook look)
+    private void Show(DriverCardData face, PortraitLook look)
     {
         (portrait.Look, portrait.Team) = (look, look.Primary);
         flag.SetNationality(face.Country);

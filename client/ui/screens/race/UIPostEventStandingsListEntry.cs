@@ -8,23 +8,23 @@ public class UIPostEventStandingsListEntry : UIElement
     public Button button;
     private RaceResultDriverEntry? mDriverResults;
 
-    protected override void Layout(Ui ui) => ui.Press(out button, row =>
+    protected override void Layout(Ui ui) => ui.ClickableBox(out button, row =>
     {
         row.Put("Ground", out backing).Fill();
         backing.Color = Theme.Ink4;
         backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color);
         row.Put("Team", out teamColor).AlongLeft(4);
         teamColor.Painter = (canvas, rect) => canvas.Fill(rect, teamColor.Color);
-        row.Icon("star", 14, Ink.Amber).AlongLeft(14, 10).As(out playerHighlight);
-        row.Icon("flag", 14, Ink.Bad).AlongLeft(14, 10).As(out rivalHighlight);
-        row.Text(out positionText, "", Cut.LiveM, align: Align.End).AlongLeft(32, 26);
+        row.Icon("star", 14, TextColour.Amber).AlongLeft(14, 10).As(out playerHighlight);
+        row.Icon("flag", 14, TextColour.Bad).AlongLeft(14, 10).As(out rivalHighlight);
+        row.Text(out positionText, "", TextStyles.LiveM, align: Align.End).AlongLeft(32, 26);
         row.Name(out driverNameText).AlongLeft(230, 76);
-        row.Words(out teamNameText).AlongLeft(230, 320);
-        row.Text(out gapToLeaderText, "", Cut.LiveM, align: Align.End).AlongRight(130, 260);
-        row.Text(out positionsGainedText, "", Cut.LiveM, align: Align.End).AlongRight(80, 140);
-        row.Text(out pointsText, "", Cut.LiveM, align: Align.End).AlongRight(80, 16);
+        row.TextLine(out teamNameText).AlongLeft(230, 320);
+        row.Text(out gapToLeaderText, "", TextStyles.LiveM, align: Align.End).AlongRight(130, 260);
+        row.Text(out positionsGainedText, "", TextStyles.LiveM, align: Align.End).AlongRight(80, 140);
+        row.Text(out pointsText, "", TextStyles.LiveM, align: Align.End).AlongRight(80, 16);
         driverNameText.Plain = teamNameText.Plain = true;
-        button.Clicked.Wire(OnButton);
+        button.Clicked.AddPermanent(OnButton);
     }).Fill();
 
     public void Setup(RaceResultDriverEntry inResult)
@@ -35,7 +35,7 @@ public class UIPostEventStandingsListEntry : UIElement
         rivalHighlight.SetActive(team.isRival);
         playerHighlight.SetActive(team.isPlayersTeam);
         positionText.Text = $"{inResult.racePosition}";
-        teamColor.Color = TeamSigns.ColourOf(team).primaryColor;
+        teamColor.Color = TeamAppearance.ColourOf(team).primaryColor;
         driverNameText.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
         teamNameText.Text = team.teamName;
         gapToLeaderText.Text = inResult.gap;

@@ -106,9 +106,9 @@ public class UIRacePodiumTrophyWidget : UIElement
 }
 
 /// <summary>A cup from flat shapes, with the low sun on one side.</summary>
-public sealed class TrophyPicture : StillPicture
+public sealed class TrophyPicture : CachedGraphic
 {
-    public string Cup { get; set { if (field != value) { field = value; Changed(); } } } = TrophyShapes.Names[0];
+    public string Cup { get; set { if (field != value) { field = value; Invalidate(); } } } = TrophyShapes.Names[0];
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -21,28 +21,28 @@ public class UIRaceRewardsChampionship : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         championshipWidget = ui.Node.Add<UIChampionship>();
         seriesWidget = ui.Node.Add<UISeries>();
         ui.Box(career =>
         {
-            career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).Shrinks(16);
-            career.Words(out seriesWidget.seriesName).Right(24, 18, 200, 23);
+            career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).ShrinkToFit(16);
+            career.TextLine(out seriesWidget.seriesName).Right(24, 18, 200, 23);
             seriesWidget.seriesName.Horizontal = Align.End;
             career.Box(way =>
             {
                 way.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
                 way.Put("Next", out mNext).Right(0, 0, 74, 52);
                 way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTier);
-                way.Bar(out var bar).Along(16, 18, 88, 88);
+                way.Bar(out var bar).AlongTop(16, 18, 88, 88);
                 (bar.JustGained, pointsSlider) = (true, [bar]);
             }).Share(0, .5f, 1, .5f, 52, 4, 24, 24);
             career.Row(points =>
             {
                 points.Heading(out pointsLabel);
-                points.Words(out promotionPointsLabel);
-            }).Foot(24, 18, 330, 26);
-            career.Words(out championshipWidget.promotionLabel).FootRight(24, 18, 310, 23);
+                points.TextLine(out promotionPointsLabel);
+            }).BottomLeft(24, 18, 330, 26);
+            career.TextLine(out championshipWidget.promotionLabel).BottomRight(24, 18, 310, 23);
             championshipWidget.promotionLabel.Horizontal = Align.End;
         }).As(out careerObject);
         ui.Box(top =>
@@ -52,22 +52,22 @@ public class UIRaceRewardsChampionship : UIElement
             {
                 way.Add(out currentRankBadge).At(0, 0, 90, 84);
                 way.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
-                way.Bar(out var bar).Along(16, 24, 104, 104);
+                way.Bar(out var bar).AlongTop(16, 24, 104, 104);
                 (bar.JustGained, endGameSlider) = (true, [bar]);
             }).Share(0, .5f, 1, .5f, 84, 0, 24, 24);
             top.Row(points =>
             {
                 points.Heading(out endGamePoints);
-                points.Words(out endGameThreshold);
-            }).Foot(24, 14, 400, 26);
-            top.Text(out mRankPoints, "", Cut.LiveL, align: Align.End).Right(24, 16, 200, 26);
+                points.TextLine(out endGameThreshold);
+            }).BottomLeft(24, 14, 400, 26);
+            top.Text(out mRankPoints, "", TextStyles.LiveL, align: Align.End).Right(24, 16, 200, 26);
         }).Hidden().As(out endGamePanel);
         ui.Row(done =>
         {
-            done.Icon("medal", 28, Ink.Amber);
-            done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.Amber);
+            done.Icon("medal", 28, TextColour.Amber);
+            done.Text(out _, Texts.PromotedTitle, TextStyles.NameL, TextColour.Amber);
             done.Heading(out mRankBonus);
-        }, 12, Align.End).FootRight(24, 14, 400, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
         promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
 
@@ -108,11 +108,11 @@ public class UIRaceRewardsChampionship : UIElement
         mNext.SetActive(championship.Class > 0);
         mNextTier.SetActive(championship.Class == 0);
         mNext.Class = (int)championship.Class - 1;
-        promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
+        promotionPointsLabel.SetLocalisedText(Texts.OfPoints, mPointsForPromotion);
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // After a race with few points, the number of races until promotion would only discourage the player.
-        if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.Say(Texts.PointsToPromotion, missing);
-        else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.With(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
+        if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missing);
+        else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
@@ -130,7 +130,7 @@ public class UIRaceRewardsChampionship : UIElement
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
-        endGameThreshold.Say(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
+        endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Only a new rank's bonus is shown here. For a new class, the bonus is on a page of its own.
         var place = Game.instance.player.playerChampionshipData;
         var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
@@ -142,8 +142,8 @@ public class UIRaceRewardsChampionship : UIElement
 
     private void Show(int points)
     {
-        if (mMode == Mode.Championship) pointsLabel.Say(Texts.PointsTotal, points);
-        else endGamePoints.Say(Texts.RankPoints, points);
+        if (mMode == Mode.Championship) pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
+        else endGamePoints.SetLocalisedText(Texts.RankPoints, points);
         var way = Math.Max(1, mPointsForPromotion - mFrom);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {

@@ -8,12 +8,12 @@ public class UIRaceRewardsMastersTournament : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 240);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Heading(Texts.RacesOfToday).AlongTop(26, 16, 24, 240);
         ui.Row(sum =>
         {
-            sum.Words(Texts.YourPoints);
-            sum.Text(out total, "", Cut.NameL);
+            sum.TextLine(Texts.YourPoints);
+            sum.Text(out total, "", TextStyles.NameL);
         }, 10, Align.End).Right(24, 16, 320, 26);
         ui.Row(row =>
         {
@@ -49,31 +49,31 @@ public class UIRaceRewardsEvents : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
-        ui.Heading(out _name).At(84, 29, 300, 26).Shrinks(16);
+        ui.Heading(out _name).At(84, 29, 300, 26).ShrinkToFit(16);
         ui.Row(won =>
         {
-            won.Icon("medal", 28, Ink.Amber);
-            won.Text(out _reached, "", Cut.NameL, Ink.Amber).Shrinks(16);
-        }, 12, Align.End).FootRight(24, 14, 420, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out _won);
+            won.Icon("medal", 28, TextColour.Amber);
+            won.Text(out _reached, "", TextStyles.NameL, TextColour.Amber).ShrinkToFit(16);
+        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out _won);
         _won.Get<Animator>()!.Add("Pop", Motions.Pop);
-        ui.Text(out pointsAmount, "", Cut.Clock, align: Align.End).Right(24, 22, 280, 40);
+        ui.Text(out pointsAmount, "", TextStyles.Clock, align: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
             progress.Bar(out pointsSlider).Share(0, .5f, 1, .5f, 16, -12, 24, 24);
             pointsSlider.JustGained = true;
         }).As(out ladderProgress);
-        ui.Words(out nextPointsAmount, "", Ink.Bone).AlongFoot(23, 20, 24, 24);
+        ui.TextLine(out nextPointsAmount, "", TextColour.Bone).AlongBottom(23, 20, 24, 24);
     }
 
     public void Setup(RewardsResult? results)
     {
         var (events, won) = (Game.instance.eventManager, results?.EventPts ?? 0);
         var total = results?.TotalPoints ?? 0;
-        _name.Say(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
-        pointsAmount.Say(Texts.EventPointsWon, won);
+        _name.SetLocalisedText(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
+        pointsAmount.SetLocalisedText(Texts.EventPointsWon, won);
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(Paid));
@@ -82,7 +82,7 @@ public class UIRaceRewardsEvents : UIElement
         _won.SetActive(false);
         if (_reached.Text.Length > 0) Run(ShowWon());
         ladderProgress.SetActive(next != null);
-        nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
+        nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
 
@@ -97,9 +97,9 @@ public class UIRaceRewardsEvents : UIElement
     {
         var events = Game.instance.eventManager;
         if (!Node.Active || events.leaderboardPlayer is not { } own || own.StatValue != total || BoardPlaces.BracketOf(brackets, own.Position, events.leaderboardTeams) is not { } bracket) return;
-        nextPointsAmount.Say(Texts.PointsOfEvent, total);
+        nextPointsAmount.SetLocalisedText(Texts.PointsOfEvent, total);
         var points = nextPointsAmount.Text;
-        nextPointsAmount.Say(Texts.TournamentResult, own.Position + 1, EventManager.NameOf(bracket.bracketType));
+        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, own.Position + 1, EventManager.NameOf(bracket.bracketType));
         nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
     }
 

@@ -12,7 +12,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Column(ledger =>
         {
             ledger.Row(total =>
@@ -23,26 +23,26 @@ public class UIRaceRewardsPrizeMoney : UIElement
             ledger.Line();
             ledger.Row(line =>
             {
-                line.Words(Texts.PlacesInRace).Grow();
+                line.TextLine(Texts.PlacesInRace).Grow();
                 line.Value(out racePositionRewardLabel);
             }).Grow();
             ledger.Row(line =>
             {
-                line.Words(Texts.SponsorTarget);
+                line.TextLine(Texts.SponsorTarget);
                 line.Name(out bonusTargetLabel);
-                line.Icon("check", 20, Ink.Good).As(out bonusAchievedTick);
-                line.Icon("close", 18, Ink.Faint).As(out bonusNotHit);
+                line.Icon("check", 20, TextColour.Good).As(out bonusAchievedTick);
+                line.Icon("close", 18, TextColour.Faint).As(out bonusNotHit);
                 line.Space();
                 line.Value(out bonusRewardLabel);
             }).Grow().As(out bonusWidget);
             ledger.Row(line =>
             {
-                line.Words(Texts.DriverTraits).Grow();
+                line.TextLine(Texts.DriverTraits).Grow();
                 line.Value(out payDriverLabel);
             }).Grow();
             ledger.Row(line =>
             {
-                line.Words(Texts.EventPrize).Grow();
+                line.TextLine(Texts.EventPrize).Grow();
                 line.Value(out eventPriceTotal);
             }).Grow().Hidden().As(out eventPrize);
         }, 0).Fill(24, 16, 24, 16);

@@ -14,18 +14,18 @@ public class UIRaceRewardsStandings : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Rays", out mSky).Fill();
-        ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedNumeral>();
         ui.Row(row =>
         {
             row.Put("Logo", out mLogo).Size(52, 52);
-            row.Title(out mHead).Grow().Shrinks(24);
+            row.Title(out mHead).Grow().ShrinkToFit(24);
             row.Row(points =>
             {
                 points.Clock(out pointsLabel);
                 points.Name(Texts.Points);
             }, 8).As(out var won);
             championshipObjects = [won];
-        }, 16).Foot(36, 336, 470, 64);
+        }, 16).BottomLeft(36, 336, 470, 64);
         mHead.Plain = mHead.KeepsWords = true;
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
         (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
@@ -36,18 +36,18 @@ public class UIRaceRewardsStandings : UIElement
     {
         row.Put("Head", out mHeads[index]).AlongLeft(108);
         mHeads[index].Corner = Theme.PanelCorner;
-        row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).Shrinks(16);
+        row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).ShrinkToFit(16);
         driverNameLabel[index].Plain = true;
         row.Box(xp =>
         {
-            xp.Text(out driverXPLabel[index], "", Cut.NameS).At(0, 0, 160, 18);
+            xp.Text(out driverXPLabel[index], "", TextStyles.NameS).At(0, 0, 160, 18);
             xp.Bar(out mBars[index]).At(0, 24, 252, 7);
             mBars[index].JustGained = true;
         }).At(124, 46, 252, 32).As(out XPObjects[index]);
         row.Small(Texts.TopLevel).At(124, 46, 252, 18).As(out MaxObjects[index]);
-        row.Icon("crown", 18, Ink.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
-        row.Text(out driverPositionLabel[index], "", Cut.Clock, align: Align.End).Right(18, 26, 110, 40);
-    }, "Driver").Foot(24, index == 0 ? 216 : 116, 496, 92).On(Surface.Panel);
+        row.Icon("crown", 18, TextColour.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
+        row.Text(out driverPositionLabel[index], "", TextStyles.Clock, align: Align.End).Right(18, 26, 110, 40);
+    }, "Driver").BottomLeft(24, index == 0 ? 216 : 116, 496, 92).On(Surface.Panel);
 
     protected override void OnActivate()
     {
@@ -98,7 +98,7 @@ public class UIRaceRewardsStandings : UIElement
         var gained = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
         // The player may have spent the driver's experience since the race.
         var before = Math.Max(0, driver.XP - gained);
-        driverXPLabel[car].Say(Texts.XpGained, gained);
+        driverXPLabel[car].SetLocalisedText(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
         Run(PostRaceRewardsScreen.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (before + xp) / needed), Math.Min(xp / needed, 1))));
         (mBars[car].Value, mBars[car].Change) = (before / needed, 0);

@@ -12,10 +12,10 @@ public class UISponsorObjectiveEntry : UIElement
         ui.Box(slot =>
         {
             slot.Put("Board", out sponsorLogo).AlongLeft(240);
-            slot.Words(Texts.SponsorsTarget).At(264, 28, 280, 23);
-            slot.Text(out sponsorObjective, "", Cut.Title).At(264, 56, 280, 44);
+            slot.TextLine(Texts.SponsorsTarget).At(264, 28, 280, 23);
+            slot.Text(out sponsorObjective, "", TextStyles.Title).At(264, 56, 280, 44);
         }, "Filled").Fill().On(Surface.Panel).As(out filledSlot);
-        ui.Words(Texts.SponsorsTarget, Ink.Faint).Middle(300, 24).As(out emptySlot);
+        ui.TextLine(Texts.SponsorsTarget, TextColour.Faint).Centre(300, 24).As(out emptySlot);
     }
 
     public void Setup()

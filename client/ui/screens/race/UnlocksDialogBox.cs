@@ -35,7 +35,7 @@ public class UnlocksDialogBox : UIDialogBox
         var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
         var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
         Head(driversObject, driversTitle, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
-        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverFace.Of(driver)));
+        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.Of(driver)));
         Head(strategiesObject, strategiesTitle, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
         Ui.Fill(ref strategies, strategyList, ShowStrategy);
         Open();
@@ -51,7 +51,7 @@ public class UnlocksDialogBox : UIDialogBox
     private static void Head(Node block, Label title, int count, string one, string many)
     {
         block.SetActive(count > 0);
-        title.Text = Localisation.With(count == 1 ? one : many, count);
+        title.Text = Localisation.Format(count == 1 ? one : many, count);
     }
 
     public override void OnBackButton() => Hide();

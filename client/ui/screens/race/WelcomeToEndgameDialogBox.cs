@@ -8,7 +8,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Sign("crown", Ink.Amber);
+        dialog.Sign("crown", TextColour.Amber);
         dialog.Title(Texts.EndGameTitle);
         dialog.Body(out info);
         dialog.Content.Row(ranks =>
@@ -30,7 +30,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             {
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
                 (badge.Metal, badge.Steps) = (Ranks.Metal(group), steps);
-                slot.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(20, 10, 4, 4).Shrinks(11);
+                slot.Text(out name, "", TextStyles.NameS, align: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
             }).Grow().On(Surface.Well);
             return name;
         }
@@ -42,7 +42,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         mChampionship = championship;
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
             (copper1.Text, bronze3.Text, bronze2.Text) = (Ranks.Name(first), Ranks.Name(second), Ranks.Name(third));
-        info.Text = Localisation.With(Texts.EndGameInfo, copper1.Text, bronze3.Text);
+        info.Text = Localisation.Format(Texts.EndGameInfo, copper1.Text, bronze3.Text);
         EndGameDialogBox.NoteTold();
     }
 

@@ -40,25 +40,25 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Press(out button, press => press.Column(column =>
+        ui.Node.Add<SurfaceGraphic>();
+        ui.ClickableBox(out button, press => press.Column(column =>
         {
             column.Row(row =>
             {
-                row.Icon(Sign, 22, Ink.Soft);
+                row.Icon(Sign, 22, TextColour.Soft);
                 row.Heading(Name).Grow();
                 row.Title(out value);
-                row.Icon("forward", 18, Ink.Soft);
+                row.Icon("forward", 18, TextColour.Soft);
             }, 12).Tall(40);
             column.Bar(out fill, 8);
             column.Row(row =>
             {
-                row.Name(out fillText).Grow().Shrinks(12);
-                row.Words(out average);
+                row.Name(out fillText).Grow().ShrinkToFit(12);
+                row.TextLine(out average);
             }).Tall(24);
         }, 12, Align.Centre).Fill(24, 8, 16, 8)).Fill();
         imagesToColour = [fillText];
-        button.Clicked.Wire(() => UIManager.instance.ChangeScreen(Leads));
+        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(Leads));
     }
 
     public void Refresh()
@@ -87,10 +87,10 @@ public abstract class UIChampionshipStatComparision : UIElement
         var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
         fill.Value = level;
         fill.Color = GetColour(level);
-        fillText.Say(Words[(int)GetComparisonResult(level)]);
+        fillText.SetLocalisedText(Words[(int)GetComparisonResult(level)]);
         ColourImages(GetColour(level));
         GameUtility.SetOptionalTextIntValue(value, own);
-        average.Text = Localisation.With(Texts.FieldAverage, Coloured(Range.ChampionshipAverage));
+        average.Text = Localisation.Format(Texts.FieldAverage, Coloured(Range.ChampionshipAverage));
     }
 
     /// <summary>The field's number in the colour of its level.</summary>
@@ -158,7 +158,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
     protected override UIScreenType Leads => UIScreenType.HireStaffScreen;
-    protected override int OpensAt => Headquarters.OpensAt;
+    protected override int OpensAt => Headquarters.UnlockTier;
 
     protected override void Init()
     {
@@ -168,7 +168,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override void Display()
     {
         Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
-        average.Say(Texts.FieldHeadquarters, Range.StaffAverage, Coloured(Range.EngineerOvrAverage));
+        average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, Coloured(Range.EngineerOvrAverage));
     }
 
     /// <summary>What a rival's engineer and staff are worth on average.</summary>

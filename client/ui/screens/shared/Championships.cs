@@ -22,17 +22,17 @@ public class UIChampionship : Component
     {
         if (championship == null) return;
         var game = Game.instance;
-        championshipName?.Say(championship.Name);
+        championshipName?.SetLocalisedText(championship.Name);
         if (championshipLogo != null) championshipLogo.Sprite = championship.GetLogoSprite();
-        numberOfRaces?.Say(Texts.Races, championship.Races.Count);
+        numberOfRaces?.SetLocalisedText(Texts.Races, championship.Races.Count);
         if (classBackground != null) classBackground.Class = (int)championship.Class;
-        carCategory?.Say(ChampionshipLooks.GetCarTypeLocID(championship));
-        difficulty?.Say(ChampionshipLooks.Difficulty(championship.Difficulty));
+        carCategory?.SetLocalisedText(ChampionshipLooks.GetCarTypeLocID(championship));
+        difficulty?.SetLocalisedText(ChampionshipLooks.Difficulty(championship.Difficulty));
         GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
         {
-            pointsDistribution?.Say(points.Name, points.Points.Count);
-            pointsDistributionDescription?.Say(points.Description, points.PointsFor(1));
+            pointsDistribution?.SetLocalisedText(points.Name, points.Points.Count);
+            pointsDistributionDescription?.SetLocalisedText(points.Description, points.PointsFor(1));
         }
         GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
@@ -52,12 +52,12 @@ public class UIChampionship : Component
     {
         var target = championship.PointsForPromotion;
         ShowPoints(points, $"/ {target:N0} ");
-        requiredPoints?.Say(Texts.PointsToPromotion, Math.Max(0, target - points));
+        requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, target - points));
         if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
         // The trial ends when its races are over.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
-        if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
-        else promotionLabel?.Text = Localisation.With(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
+        if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
+        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
     }
 
     /// <summary>Nobody is promoted out of the top tier: there the points for the next rank take the place of the championship's.</summary>
@@ -70,7 +70,7 @@ public class UIChampionship : Component
         if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
         if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
         requiredPoints?.SetActive(next != null);
-        if (player.PointsToNextRank is { } rise) requiredPoints?.Say(Texts.PointsToPromotion, rise);
+        if (player.PointsToNextRank is { } rise) requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, rise);
     }
 
     private void ShowPoints(int points, string target)
@@ -139,29 +139,29 @@ public static class ChampionshipLooks
 
     public static void ShowRules(ChampionshipRulesetData rules, Label? refuelling, Label? safetyCar, Label? qualifying, Label? tyres)
     {
-        refuelling?.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
-        safetyCar?.Say((RuleType)rules.safetyCar switch
+        refuelling?.SetLocalisedText(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
+        safetyCar?.SetLocalisedText((RuleType)rules.safetyCar switch
         {
             RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
             RuleType.SafetyCar_Real => Texts.SafetyCar,
             RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
             _ => Texts.NoSafetyCar,
         });
-        qualifying?.Say((RuleType)rules.qualifying switch
+        qualifying?.SetLocalisedText((RuleType)rules.qualifying switch
         {
             RuleType.Qualifying_Random => Texts.Random,
             RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
             _ => Texts.StandardQualifying,
         });
-        tyres?.Say(Texts.TyreChoice, rules.DryCompounds());
+        tyres?.SetLocalisedText(Texts.TyreChoice, rules.DryCompounds());
     }
 
     /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
-        if (drivers > 0) parts.Add(Localisation.With(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
-        if (strategies > 0) parts.Add(Localisation.With(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
+        if (drivers > 0) parts.Add(Localisation.Format(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
+        if (strategies > 0) parts.Add(Localisation.Format(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
         return string.Join(" · ", parts);
     }
 }
@@ -185,25 +185,25 @@ public class ChampionshipStanding : UIElement
         }).At(74, 8, 240, 26);
         ui.Row(kind =>
         {
-            kind.Words(out series.seriesName);
-            kind.Words("·", Ink.Faint);
-            kind.Words(out championship.carCategory).Grow();
+            kind.TextLine(out series.seriesName);
+            kind.TextLine("·", TextColour.Faint);
+            kind.TextLine(out championship.carCategory).Grow();
         }, 6).At(74, 33, 240, 23);
         ui.Box(progress =>
         {
             progress.Row(row =>
             {
-                row.Words(out championship.promotionLabel).Grow();
+                row.TextLine(out championship.promotionLabel).Grow();
                 row.Name(out championship.pointsLabel);
-            }).Along(24, 12);
-            progress.Bar(out championship.pointsSlider, 8).Along(8, 44);
+            }).AlongTop(24, 12);
+            progress.Bar(out championship.pointsSlider, 8).AlongTop(8, 44);
         }).At(326, 0, 420, 64).As(out var career);
         ui.Box(rank =>
         {
             rank.Add(out championship.endGameWidget).Fill(0, 0, 110, 0);
             rank.Row(row =>
             {
-                row.Icon("clock", 16, Ink.Soft);
+                row.Icon("clock", 16, TextColour.Soft);
                 row.Name(out championship.rotationTimeLabel);
             }, 6, Align.End).Right(0, 13, 100, 22).As(out championship.rotationContainer);
         }).At(326, 8, 460, 48).As(out var ranked);
@@ -224,8 +224,8 @@ public class UISeries : Component
     {
         if (series == null) return;
         var current = Game.instance.player.playerChampionshipData.currentSeriesID;
-        seriesName?.Say(Texts.Tier, series.ID + 1);
-        numberOfClasses?.Say((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount, (int)series.LowestClass + 1);
+        seriesName?.SetLocalisedText(Texts.Tier, series.ID + 1);
+        numberOfClasses?.SetLocalisedText((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount, (int)series.LowestClass + 1);
         GameUtility.SetOptionalText(seriesNumber, $"{series.ID + 1:00}");
         if (trophy != null)
         {
@@ -233,7 +233,7 @@ public class UISeries : Component
             (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
             (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
-        seriesDescription?.Say(series.Description);
+        seriesDescription?.SetLocalisedText(series.Description);
         seriesDescription?.SetActive(series.ID >= current);
 
         GameUtility.SetActive(lockedObjects, current < series.ID);

@@ -10,10 +10,10 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        dialog.Sign("warning", Ink.Amber);
+        dialog.Sign("warning", TextColour.Amber);
         dialog.Title(Texts.NoConnectionTitle);
         dialog.Body(out _reason, Texts.ConnectionAwaited);
-        dialog.Content.Put<WaitingLook>("Waiting", out _).Tall(40);
+        dialog.Content.Put<LoadingSpinner>("Waiting", out _).Tall(40);
         dialog.Buttons(buttons => buttons.Second(Texts.Quit).Part(out quitButton));
     });
 
@@ -31,8 +31,8 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isNeighbour = Services.Current.Backend is NeighbourBackend;
-        _reason.Say(isNeighbour ? Texts.NeighbourGone : Texts.ConnectionAwaited);
+        var isNeighbour = Services.Current.Backend is PeerBackend;
+        _reason.SetLocalisedText(isNeighbour ? Texts.NeighbourGone : Texts.ConnectionAwaited);
         quitButton.Node.Parent!.SetActive(isNeighbour);
         Open();
     }

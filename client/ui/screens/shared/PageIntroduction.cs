@@ -24,7 +24,7 @@ public abstract class PageIntroduction : FullScreenTooltip
             }
             words.Space(4);
             words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
-        }, Gap).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
+        }, Gap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
         animator.DefaultState = Comes;
         animator.Add(Comes, new Motion(ComesIn, (node, t) =>
@@ -42,8 +42,8 @@ public abstract class PageIntroduction : FullScreenTooltip
             {
                 column.Row(line =>
                 {
-                    line.Icon(icon, 24, Ink.Soft);
-                    line.Body(text, Ink.Bone).Grow();
+                    line.Icon(icon, 24, TextColour.Soft);
+                    line.Body(text, TextColour.Bone).Grow();
                 }, 16).Tall(LineHigh).As(out var row);
                 read.Add(row);
             }

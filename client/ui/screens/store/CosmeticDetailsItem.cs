@@ -11,9 +11,9 @@ public class CosmeticDetailsItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Rarity", out rarityImageToColour).Fill();
-        ui.Put("Logo", out profile).Middle(96, 96);
-        ui.Put("Banner", out banner).Middle(168, 78);
-        ui.Text(out motto, "", Cut.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
+        ui.Put("Logo", out profile).Centre(96, 96);
+        ui.Put("Banner", out banner).Centre(168, 78);
+        ui.Text(out motto, "", TextStyles.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
         (motto.Wrap, motto.MaxLines) = (true, 3);
     }
 
@@ -31,6 +31,6 @@ public class CosmeticDetailsItem : UIElement
         motto.SetActive(cosmeticType == CosmeticType.motto);
         if (cosmeticType == CosmeticType.logo) profile.Look = CosmeticLooks.Logo(cosmeticType, id);
         else if (cosmeticType == CosmeticType.banner) banner.Look = CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo());
-        else motto.Say(profiles?.GetDataForItem(cosmeticType, id) ?? "");
+        else motto.SetLocalisedText(profiles?.GetDataForItem(cosmeticType, id) ?? "");
     }
 }

@@ -21,32 +21,32 @@ public class CosmeticWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(176, 216);
-        ui.Node.Add<SurfaceLook>();
-        ui.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 88);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Put<FieldGraphic>("Sky", out var sky).Fill(0, 0, 0, 88);
         (sky.Kind, sky.Head) = (Field.Dusk, true);
         ui.Box(picture =>
         {
-            picture.Put("Logo", out iconImage).Middle(88, 88);
-            picture.Text(out mottoText, "", Cut.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
+            picture.Put("Logo", out iconImage).Centre(88, 88);
+            picture.Text(out mottoText, "", TextStyles.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
             (mottoText.Wrap, mottoText.MaxLines) = (true, 4);
-            picture.Put("Colour", out colorImage).AlongFoot(8, 6, 20, 20);
+            picture.Put("Colour", out colorImage).AlongBottom(8, 6, 20, 20);
             picture.Add(out colorEngineImage).Fill(8, 8, 8, 18);
         }).Fill(0, 0, 0, 88);
         colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
         (colorEngineImage.Yaw, colorEngineImage.Still) = (46, true);
-        ui.Name(out kindText).AlongFoot(22, 60, 12, 12).Shrinks(12);
-        ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10);
-        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10).As(out ownedObject);
-        useButton.Clicked.Wire(OnUse);
+        ui.Name(out kindText).AlongBottom(22, 60, 12, 12).ShrinkToFit(12);
+        ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
+        ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).As(out ownedObject);
+        useButton.Clicked.AddPermanent(OnUse);
         Reason("clock", out var refreshing).As(out refreshingObject);
-        refreshing.Say(Texts.ShelvesBeingFilled);
+        refreshing.SetLocalisedText(Texts.ShelvesBeingFilled);
         Reason("lock", out opensInTier).As(out lockedObject);
 
         Placed Reason(string sign, out Label text) => ui.Row(row =>
         {
-            row.Icon(sign, 16, Ink.Soft);
-            row.Text(out _, "", Cut.NameS, Ink.Soft).Shrinks(11);
-        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).Label(out text);
+            row.Icon(sign, 16, TextColour.Soft);
+            row.Text(out _, "", TextStyles.NameS, TextColour.Soft).ShrinkToFit(11);
+        }, 8, Align.Centre).AlongBottom(44, 10, 10, 10).Label(out text);
     }
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
@@ -60,7 +60,7 @@ public class CosmeticWidget : UIElement
     {
         (mCosmeticType, mIsEngineColour) = (type, false);
         if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
-        else mottoText.Say(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
+        else mottoText.SetLocalisedText(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, bought);
     }
 
@@ -77,13 +77,13 @@ public class CosmeticWidget : UIElement
     private void Fill(string kind, int id, int cost, Action bought)
     {
         (mCosmeticID, mCosmeticCost, mBought) = ($"{id}", cost, bought);
-        kindText.Say(kind);
+        kindText.SetLocalisedText(kind);
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
         // When the player confirms the purchase, a motto is named by its text; a badge has no name.
         var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = what, tournamentTokens = cost }, Purchase(), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = what, tournamentTokens = cost }, Purchase(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
@@ -102,7 +102,7 @@ public class CosmeticWidget : UIElement
         ownedObject.SetActive(IsOwned);
         // Only the top tier has an engine to paint.
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
-        opensInTier.Say(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
+        opensInTier.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
         purchaseButton.SetActive(!IsOwned && !lockedObject.ActiveSelf);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }

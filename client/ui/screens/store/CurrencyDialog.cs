@@ -14,7 +14,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        showFinanceTopBar = goesWithPage = true;
+        showFinanceTopBar = closesWithPage = true;
         dialog.Content.Row(head =>
         {
             head.Icon(sign, 40).Icon(out var coin);
@@ -40,9 +40,9 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
     {
         bankBalance.SetActive(missing == 0 || currency == CurrencyType.Tokens);
         requiredMoney.SetActive(missing > 0);
-        title.Say(missing > 0 ? shortName : name);
-        balanceLabel.Text = Localisation.With(info, Write(Game.instance.financeManager.Get(currency)));
-        requiredMoneyLabel.Text = Localisation.With(lacking, Write(missing));
+        title.SetLocalisedText(missing > 0 ? shortName : name);
+        balanceLabel.Text = Localisation.Format(info, Write(Game.instance.financeManager.Get(currency)));
+        requiredMoneyLabel.Text = Localisation.Format(lacking, Write(missing));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
         mPacks.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;

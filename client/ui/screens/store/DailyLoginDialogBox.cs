@@ -23,22 +23,22 @@ public class DailyLoginDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         mBox = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
-        dialog.Content.Words(out info, Texts.PlaceInRowWaits);
+        dialog.Content.TextLine(out info, Texts.PlaceInRowWaits);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Panel.Row(row =>
         {
-            row.Icon("clock", 18, Ink.Soft);
-            row.Words(Texts.NextPresentIn);
-            row.Text(out _, "", Cut.LiveM).With(out next);
-        }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
-        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().As(out mDays);
+            row.Icon("clock", 18, TextColour.Soft);
+            row.TextLine(Texts.NextPresentIn);
+            row.Text(out _, "", TextStyles.LiveM).With(out next);
+        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().As(out nextObject);
+        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().As(out mDays);
         mDays.Add<SlidingLines>();
         dialog.Content.Box(ads =>
         {
-            ads.Words(Texts.WatchSponsor).Along(23, 8);
+            ads.TextLine(Texts.WatchSponsor).AlongTop(23, 8);
             ads.Row(row => adRewards = row.Many<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
-        }).Loose().AlongFoot(AdsHeight, 24, 24, 24).As(out adsContainer);
+        }).IgnoreLayout().AlongBottom(AdsHeight, 24, 24, 24).As(out adsContainer);
     });
 
     public void Show()
@@ -71,20 +71,20 @@ public class DailyLoginDialogBox : UIDialogBox
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
             cell.Setup(RewardFaces.Of(reward), state switch
             {
-                DailyLoginAdRewardState.Active => RewardLook.Ready,
-                DailyLoginAdRewardState.Complete => RewardLook.Claimed,
-                DailyLoginAdRewardState.Locked => RewardLook.Locked,
-                _ => RewardLook.Ahead,
+                DailyLoginAdRewardState.Active => RewardState.Ready,
+                DailyLoginAdRewardState.Complete => RewardState.Claimed,
+                DailyLoginAdRewardState.Locked => RewardState.Locked,
+                _ => RewardState.Ahead,
             }, state == DailyLoginAdRewardState.Active ? () => OnWatch(cell) : null);
         }
     }
 
-    private static RewardLook LookOf(DailyLoginFreeRewardState state) => state switch
+    private static RewardState LookOf(DailyLoginFreeRewardState state) => state switch
     {
-        DailyLoginFreeRewardState.Active => RewardLook.Ready,
-        DailyLoginFreeRewardState.Complete => RewardLook.Claimed,
-        DailyLoginFreeRewardState.Locked => RewardLook.Locked,
-        _ => RewardLook.Ahead,
+        DailyLoginFreeRewardState.Active => RewardState.Ready,
+        DailyLoginFreeRewardState.Complete => RewardState.Claimed,
+        DailyLoginFreeRewardState.Locked => RewardState.Locked,
+        _ => RewardState.Ahead,
     };
 
     private void OnWatch(RewardCell cell)
@@ -133,24 +133,24 @@ public class DailyLoginDayEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out dayLabel, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18);
+        ui.Text(out dayLabel, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18);
         ui.Add(out reward).Fill(0, 26);
         ui.Box(big =>
         {
             big.Put("Picture", out picture).Fill();
             big.Name(out todayLabel).At(20, 16, 200, 22);
-            big.Text(out amount, "", Cut.Title).At(20, 40, 256, 40);
-            big.Main(out button, Texts.Collect, "").AlongFoot(56, 16, 16, 8);
+            big.Text(out amount, "", TextStyles.Title).At(20, 40, 256, 40);
+            big.Main(out button, Texts.Collect, "").AlongBottom(56, 16, 16, 8);
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardLook look, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardFace face, RewardState look, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
-        var now = look == RewardLook.Ready;
+        var now = look == RewardState.Ready;
         Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
-        dayLabel.Say(Texts.DayNumber, day + 1);
+        dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
-        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, Cut.NameM) : (Theme.Bone2, Cut.NameS);
+        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameM) : (Theme.Bone2, TextStyles.NameS);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
@@ -164,9 +164,9 @@ public class DailyLoginDayEntry : UIElement
 }
 
 /// <summary>Today's present under the rays of the morning.</summary>
-public sealed class DayPicture : StillPicture
+public sealed class DayPicture : CachedGraphic
 {
-    public RewardFace Face { get; set { field = value; Changed(); } } = new("", Theme.Bone, "");
+    public RewardFace Face { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -180,6 +180,6 @@ public sealed class DayPicture : StillPicture
         if (Face.Sign == "cash") PictureArt.Notes(canvas, 3);
         else PictureArt.Tokens(canvas, Face.Sign, Face.Colour, Face.Amount);
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        SurfaceGraphic.LastLight(canvas, box);
     }
 }

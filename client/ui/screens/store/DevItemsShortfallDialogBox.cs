@@ -12,12 +12,12 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         showFinanceTopBar = true;
-        dialog.Sign("cog", Ink.Bad);
+        dialog.Sign("cog", TextColour.Bad);
         dialog.Title(Texts.NotEnoughTitle);
         dialog.Content.Row(row =>
         {
             (devItems, devItemObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
-            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", Cut.NameM with { LineHeight = 20 }, align: Align.Centre).As(out devItemObjects[i]);
+            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", TextStyles.NameM with { LineHeight = 20 }, align: Align.Centre).As(out devItemObjects[i]);
             row.Space();
             row.Heading(out tokens);
         }, 12).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
@@ -44,8 +44,8 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
         tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay:N0}";
-        descriptionText.Say(Texts.BuyMissingMaterials, toPay);
-        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy, what = cost.what.Length > 0 ? cost.what : cost.title };
+        descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, toPay);
+        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
         whole.tokens += toPay;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);

@@ -28,7 +28,7 @@ public class UITransactionEntry : UIElement
         ui.Node.Rect.Height = 52;
         ui.Row(row =>
         {
-            row.Words(out title, "", Ink.Bone).Grow().Shrinks(12);
+            row.TextLine(out title, "", TextColour.Bone).Grow().ShrinkToFit(12);
             moneyObject = Column(row, out money, TransactionColumns.Money);
             tokensObject = Column(row, out tokens);
             tournamentTokensObject = Column(row, out tournamentTokens);
@@ -48,7 +48,7 @@ public class UITransactionEntry : UIElement
     public void Setup(Transaction transaction)
     {
         var credit = transaction.transactionType == Transaction.Type.Credit;
-        title.Say(transaction.what.Length > 0 ? transaction.what : transaction.title);
+        title.SetLocalisedText(transaction.itemName.Length > 0 ? transaction.itemName : transaction.title);
         TransactionColumns.Write(money, transaction.money, UIConstants.CASH_ICON, credit, true);
         TransactionColumns.Write(tokens, transaction.tokens, UIConstants.TOKEN_ICON, credit);
         TransactionColumns.Write(staff, transaction.staff, UIConstants.STAFF_ICON, credit);
@@ -93,7 +93,7 @@ public class FinanceDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar, goesWithPage) = (true, false, true);
+        (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         mBox = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
         dialog.Content.Row(heads =>
@@ -114,7 +114,7 @@ public class FinanceDialogBox : UIDialogBox
             rows.Add(out transactionEntry);
             rows.Line();
             rows.Add(out leftAfterwards).Tall(44);
-            leftAfterwards.title.Say(Texts.LeftAfterwards);
+            leftAfterwards.title.SetLocalisedText(Texts.LeftAfterwards);
             leftAfterwards.title.Color = Theme.Bone2;
         });
         dialog.Buttons(buttons =>
@@ -126,7 +126,7 @@ public class FinanceDialogBox : UIDialogBox
 
     private static Node Head(Ui heads, string text, float width = TransactionColumns.Wide)
     {
-        heads.Small(out var label, text, Ink.Faint).Wide(width).As(out var head);
+        heads.Small(out var label, text, TextColour.Faint).Wide(width).As(out var head);
         label.Horizontal = Align.End;
         return head;
     }

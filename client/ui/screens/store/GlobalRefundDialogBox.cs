@@ -8,7 +8,7 @@ public class GlobalRefundDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         showFinanceTopBar = true;
-        dialog.Panel.Add(out gift).Along(220, 60, 48, 48).Loose();
+        dialog.Panel.Add(out gift).AlongTop(220, 60, 48, 48).IgnoreLayout();
         dialog.Content.Space(300);
         dialog.Title(Texts.GiftTitle, centred: true);
         dialog.Body(Texts.GiftText);
@@ -17,7 +17,7 @@ public class GlobalRefundDialogBox : UIDialogBox
 
     public void Show()
     {
-        gift.Setup(RewardFaces.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardLook.Ahead);
+        gift.Setup(RewardFaces.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.Ahead);
         continueButtonInteractable = true;
         Open();
     }
@@ -27,7 +27,7 @@ public class GlobalRefundDialogBox : UIDialogBox
         continueButtonInteractable = false;
         BackendCalls.Send(server => server.DeveloperGift_Collect(), result =>
         {
-            var money = Payout.Take(result);
+            var money = Payout.Apply(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);
             money.Fly(gift.Node, Hide);
         }, Hide, waits: true);

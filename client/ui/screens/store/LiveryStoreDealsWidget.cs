@@ -14,18 +14,18 @@ public class LiveryStoreDealsWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(264, 60);
-        ui.Press(out storeButton, deals => deals.Row(row =>
+        ui.ClickableBox(out storeButton, deals => deals.Row(row =>
         {
             row.Icon("paint", 22).Icon(out var brush);
             brush.Color = Theme.Hex("7FE0D2");
             row.Column(words =>
             {
-                words.Name(out notificationText).Shrinks(14);
+                words.Name(out notificationText).ShrinkToFit(14);
                 words.Small("").With(out countdown);
             }, -2).Grow();
-            row.Icon("forward", 14, Ink.Soft);
+            row.Icon("forward", 14, TextColour.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();
-        storeButton.Clicked.Wire(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
+        storeButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
     }
 
     /// <summary>Call whenever the page is entered.</summary>
@@ -39,7 +39,7 @@ public class LiveryStoreDealsWidget : UIElement
     private void ShowNotification()
     {
         var forSale = StoreShelves.LiveriesOfDay().Count;
-        notificationText.Say(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
+        notificationText.SetLocalisedText(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
     }
 
     /// <summary>A new day with other liveries may begin while the page is open.</summary>

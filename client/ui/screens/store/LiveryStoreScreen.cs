@@ -33,18 +33,18 @@ public class LiveryStoreScreen : UIScreen
         page.Ui.Add(out room).Fill();
         page.Ui.Row(clock =>
         {
-            clock.Icon("clock", 18, Ink.Soft);
-            clock.Words(Texts.NewOnesIn, Ink.Soft);
+            clock.Icon("clock", 18, TextColour.Soft);
+            clock.TextLine(Texts.NewOnesIn, TextColour.Soft);
             clock.Name(out storeTimer);
         }, 8, Align.End).Right(24, 96, 400, 24);
 
-        page.Ui.ScrollRow(out scrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
+        page.Ui.ScrollRow(out scrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Make(scrollRect.Content)];
-        page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18).Shrinks(11);
-        page.Add(out buyButton).FootRight(24, 16, 236, 56);
-        page.Ui.Main(out wearButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56);
+        page.Ui.Text(out note, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
+        page.Add(out buyButton).BottomRight(24, 16, 236, 56);
+        page.Ui.Main(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
     });
 
     public override void OnStart()
@@ -100,7 +100,7 @@ public class LiveryStoreScreen : UIScreen
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
         buyButton.Setup(LiveryStoreWidget.CostOf(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(mine && !queued);
-        note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
+        note.SetLocalisedText(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }
 
     public override void OnUpdate()

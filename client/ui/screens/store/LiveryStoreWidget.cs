@@ -15,7 +15,7 @@ public class LiveryStoreWidget : UIElement
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? mBought;
     private Node mCard = null!;
-    private FieldLook mSky = null!;
+    private FieldGraphic mSky = null!;
     private CurrencyType mCurrency;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
@@ -31,16 +31,16 @@ public class LiveryStoreWidget : UIElement
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
-                cost.Icon(out sign, "lock", 14, Ink.Soft);
-                cost.Text(out price, "", Cut.NameS);
+                cost.Icon(out sign, "lock", 14, TextColour.Soft);
+                cost.Text(out price, "", TextStyles.NameS);
             }, 6).At(12, 10, 136, 18);
-            card.Name(out titleText).AlongFoot(22, 26, 12, 8);
-            card.Small(out carText).AlongFoot(18, 9, 12, 8);
+            card.Name(out titleText).AlongBottom(22, 26, 12, 8);
+            card.Small(out carText).AlongBottom(18, 9, 12, 8);
         }).Fill().As(out mCard)).Fill();
-        ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10).Hidden();
-        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10).Hidden();
-        useButton.Clicked.Wire(() => LiveryScreen.OpenAt(livery));
-        toggle.Changed.Wire(on =>
+        ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10).Hidden();
+        ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).Hidden();
+        useButton.Clicked.AddPermanent(() => LiveryScreen.OpenAt(livery));
+        toggle.Changed.AddPermanent(on =>
         {
             if (on) mOnSelect?.Invoke(this);
         });
@@ -62,7 +62,7 @@ public class LiveryStoreWidget : UIElement
         toggle.Interactable = false;
         mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
-        purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
+        purchaseButton.Setup(new Transaction { title = Texts.BuyLivery, itemName = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
         {
             if (livery == inLivery) SetState(State.Purchased);
             RefreshInteractiveState();
@@ -76,10 +76,10 @@ public class LiveryStoreWidget : UIElement
     {
         (livery, mCurrency) = (inLivery, currency);
         carRender.Setup(inLivery);
-        titleText.Say(inLivery.NameCVNID);
-        carText.Say(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
+        titleText.SetLocalisedText(inLivery.NameCVNID);
+        carText.SetLocalisedText(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
         toggle.SetQuietly(chosen);
-        toggle.Look.Finish();
+        toggle.VisualState.Finish();
         SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
     }
 
@@ -89,9 +89,9 @@ public class LiveryStoreWidget : UIElement
         sign.SetActive(inState != State.Available);
         (sign.Name, sign.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
-        if (inState == State.Purchased) price.Say(Texts.OwnedAlready);
-        else if (inState == State.Refreshing) price.Say(Texts.ShelvesBeingFilled);
-        else if (mBought != null) price.Say(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
+        if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
+        else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
+        else if (mBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
         else price.Text = PriceOf(livery);
     }
 
@@ -116,7 +116,7 @@ public class LiveryStoreWidget : UIElement
     }
 
     public static Transaction CostOf(LiveryPropertiesEntry livery) =>
-        new() { title = Texts.BuyLivery, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
+        new() { title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
     /// <summary>Offers one of the liveries of the day by itself. After the purchase, the page with all of them opens.</summary>
     public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
@@ -134,8 +134,8 @@ public class LiveryStoreWidget : UIElement
         var wanted = new RequestPurchaseLivery { liveryID = livery.ID };
         BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(wanted) : server.Liveries_PurchaseLivery(wanted), result =>
         {
-            Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
-            Payout.Take(result);
+            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
+            Payout.Apply(result);
             Game.instance.storeManager.RefreshStoreScreen();
             bought();
         }, waits: true);

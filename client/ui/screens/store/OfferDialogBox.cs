@@ -5,11 +5,11 @@ public abstract class OfferDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(512, 556, dialog =>
     {
-        showFinanceTopBar = goesWithPage = true;
+        showFinanceTopBar = closesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
         // Beside the button that closes the dialog.
         new Placed(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
-        new Placed(bundleItem.title.Node).Along(40, 20, 24, 120);
+        new Placed(bundleItem.title.Node).AlongTop(40, 20, 24, 120);
         dialog.Close(out var close);
         backButtons = [close];
     });

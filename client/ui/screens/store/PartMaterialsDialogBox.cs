@@ -7,7 +7,7 @@ public class PartMaterialsDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Title(Texts.Materials);
         dialog.Content.Grid(grid => devItems = grid.Many<UIHeldMaterial>(TransactionColumns.Kinds), 160, 112, 3, 12, true).Tall(360);
         dialog.Buttons(buttons =>
@@ -38,12 +38,12 @@ public sealed class UIHeldMaterial : UIDevItem
 {
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Put("Edge", out StripeLook edge).Along(4, 0, 4, 4);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Put("Edge", out StripeGraphic edge).AlongTop(4, 0, 4, 4);
         rarityColour = [edge];
-        ui.Text(out devItemName, "", Cut.NameS, align: Align.Centre).Along(18, 13, 8, 8).Shrinks(11);
-        ui.Text(out devItemAmout, "", Cut.NameL, align: Align.Centre).Along(26, 33, 8, 8);
-        ui.Text(out rarityText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 61, 8, 8);
-        From(ui, Align.Centre).Along(18, 83, 8, 8);
+        ui.Text(out devItemName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);
+        ui.Text(out devItemAmout, "", TextStyles.NameL, align: Align.Centre).AlongTop(26, 33, 8, 8);
+        ui.Text(out rarityText, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 61, 8, 8);
+        From(ui, Align.Centre).AlongTop(18, 83, 8, 8);
     }
 }

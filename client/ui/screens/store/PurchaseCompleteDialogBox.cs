@@ -16,9 +16,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(300).Node.MoveToBack();
+        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 150);
-        dialog.Panel.Add(out main).Along(224, 28, 56, 56).Loose();
+        dialog.Panel.Add(out main).AlongTop(224, 28, 56, 56).IgnoreLayout();
         dialog.Content.Space(228);
         dialog.Title(out itemName, centred: true);
         itemName.Plain = true;
@@ -28,7 +28,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
             useButton = buttons.Second(Texts.Use).Button();
             continueButton = buttons.Main(Texts.Collect).Grow().Button();
         });
-        useButton.Clicked.Wire(OnUse);
+        useButton.Clicked.AddPermanent(OnUse);
         backButtons = [];
     });
 
@@ -42,7 +42,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         var faces = RewardFaces.Of(payout).ToList();
         main.SetActive(faces.Count > 0);
         if (faces.Count > 0) main.Setup(faces[0].Face);
-        if (name.Length > 0) itemName.Say(name);
+        if (name.Length > 0) itemName.SetLocalisedText(name);
         else itemName.Text = faces.Count > 0 ? faces[0].Name : "";
         row.SetActive(faces.Count > 1);
         main.Node.Parent!.Rect.Height = faces.Count > 1 ? Height : HeightOfOne;
@@ -105,5 +105,5 @@ public class PurchaseCompleteItem : UIElement
         ui.Add(out cell).Fill();
     }
 
-    public void Setup(RewardFace face) => cell.Setup(face, RewardLook.Ahead);
+    public void Setup(RewardFace face) => cell.Setup(face, RewardState.Ahead);
 }

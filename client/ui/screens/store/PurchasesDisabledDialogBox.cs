@@ -3,7 +3,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        dialog.Sign("lock", Ink.Bad);
+        dialog.Sign("lock", TextColour.Bad);
         dialog.Title(Texts.PurchasesWaitTitle);
         dialog.Body(Texts.PurchasesWait);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).Button()]);

@@ -24,26 +24,26 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Close(out var close);
         backButtons = [close];
         (mBox, mContent) = (dialog.Panel.Node, dialog.Content.Node);
-        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(140, 96, 24, 24).Loose();
+        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);
         dialog.Action(out continueButton, Texts.Collect);
         dialog.Content.Row(row =>
         {
-            row.Icon("clock", 22, Ink.Soft);
-            row.Text(out _, "", Cut.LiveL).With(out timer);
-        }, 10, Align.Centre).AlongFoot(48, 24, 24, 24).Loose().As(out timerObject);
+            row.Icon("clock", 22, TextColour.Soft);
+            row.Text(out _, "", TextStyles.LiveL).With(out timer);
+        }, 10, Align.Centre).AlongBottom(48, 24, 24, 24).IgnoreLayout().As(out timerObject);
         dialog.Panel.Box(ads =>
         {
-            ads.Words(Texts.SponsorsCards, Ink.Bone).At(0, 8, 200, 23);
+            ads.TextLine(Texts.SponsorsCards, TextColour.Bone).At(0, 8, 200, 23);
             ads.Row(row =>
             {
-                row.Icon("clock", 16, Ink.Soft);
-                row.Text(out _, "", Cut.LiveS).With(out resetLabel);
+                row.Icon("clock", 16, TextColour.Soft);
+                row.Text(out _, "", TextStyles.LiveS).With(out resetLabel);
             }, 6, Align.End).Right(0, 8, 140, 23).As(out resetContainer);
             ads.Row(row => adEntries = row.Many<RewardCell>(Cards), 8).Fill(0, 36);
-        }).AlongFoot(AdsHeight, 20, 24, 24).Loose().As(out adPart);
+        }).AlongBottom(AdsHeight, 20, 24, 24).IgnoreLayout().As(out adPart);
         foreach (var card in adEntries) card.Node.Rect.Size = new(76, AdsHeight - 36);
     });
 
@@ -56,8 +56,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        Ui.Fill(rewards, offered, (face, reward) => face.Setup(RewardFaces.Of(reward), state == FreeRewardState.Collected ? RewardLook.Claimed : RewardLook.Ahead));
-        text.Say(state switch
+        Ui.Fill(rewards, offered, (face, reward) => face.Setup(RewardFaces.Of(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.Ahead));
+        text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,
             FreeRewardState.Collected => Texts.FreeRewardLater,
@@ -80,9 +80,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
             any |= reward != null;
             if (reward != null) adEntries[i].Setup(RewardFaces.Of(reward), state switch
             {
-                AdvertRewardState.Ready => RewardLook.Ready,
-                AdvertRewardState.Collected => RewardLook.Claimed,
-                _ => RewardLook.Locked,
+                AdvertRewardState.Ready => RewardState.Ready,
+                AdvertRewardState.Collected => RewardState.Claimed,
+                _ => RewardState.Locked,
             }, state == AdvertRewardState.Ready ? () => OnWatch(adEntries[at]) : null);
         }
         adPart.SetActive(any);
@@ -115,7 +115,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
             dialog.Show();
             var card = dialog.adEntries[Math.Min(next, Cards - 1)];
-            card.Setup(RewardFaces.Of(reward), RewardLook.Ready);
+            card.Setup(RewardFaces.Of(reward), RewardState.Ready);
             payout.Fly(card.Node, dialog.Setup);
         });
     }

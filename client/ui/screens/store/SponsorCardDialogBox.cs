@@ -13,13 +13,13 @@ public class SponsorCardDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(760, 480, dialog =>
     {
-        dialog.Panel.Press(out boardButton, card => card.Put("Board", out board).Fill()).Along(328).Loose();
-        dialog.Panel.Text(out sponsor, "", Cut.Text, Ink.Soft).AlongFoot(52, 24, 24, 260);
-        dialog.Panel.Text(out time, "", Cut.LiveL, Ink.Amber, Align.End).FootRight(88, 24, 120, 52);
+        dialog.Panel.ClickableBox(out boardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
+        dialog.Panel.Text(out sponsor, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
+        dialog.Panel.Text(out time, "", TextStyles.LiveL, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
         sponsor.Wrap = true;
         dialog.Close(out var close);
         backButtons = [close];
-        boardButton.Clicked.Wire(() => mOnClick?.Invoke());
+        boardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
     });
 
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
@@ -27,7 +27,7 @@ public class SponsorCardDialogBox : UIDialogBox
     {
         (mOnClick, mOnClosed, mEndsAt) = (onClick, onClosed, Clock.RealTime + card.seconds);
         board.Sponsor = card.sponsor;
-        sponsor.Text = Localisation.With(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
+        sponsor.Text = Localisation.Format(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
         ShowTime();
         Open();
     }

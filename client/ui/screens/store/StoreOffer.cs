@@ -29,7 +29,7 @@ public class StoreOffer
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
     /// <summary>The driver who would gain experience; otherwise null.</summary>
-    public DriverFace? Driver;
+    public DriverCardData? Driver;
 
     /// <summary>Null if the button only opens another page.</summary>
     public Transaction? Price;

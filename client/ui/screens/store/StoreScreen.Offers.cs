@@ -49,7 +49,7 @@ public partial class StoreScreen
         if (today.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.With(Texts.LiveriesUntilTomorrow, today.Count), Verb = Texts.HaveALook,
+            Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.Format(Texts.LiveriesUntilTomorrow, today.Count), Verb = Texts.HaveALook,
             Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0], Ends = TitleDataManager.GetNextDailyTickTime(),
             Contents = [.. today.Select(livery => ("paint", Theme.Hex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
             Press = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
@@ -71,17 +71,17 @@ public partial class StoreScreen
     private static IEnumerable<StoreOffer> Packs(Sections section) => Game.instance.storeManager.GetStoreItems(section).Where(StoreShelves.IsAvailable).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
-        offer.Price!.what = Localisation.Pair(offer.Title, offer.Text);
+        offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
         (offer.Amount, offer.Text) = (size + 1, offer.Title);
         var fee = Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
             offer.Title = GameUtility.Cash(money, won: true);
-            if (fee > 0 && money / fee > 1) offer.Mark ??= Localisation.With(Texts.PaysForRaces, money / fee);
+            if (fee > 0 && money / fee > 1) offer.Mark ??= Localisation.Format(Texts.PaysForRaces, money / fee);
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
-            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}", Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
+            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}", Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
         return offer;
     });
 

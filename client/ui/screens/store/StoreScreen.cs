@@ -43,8 +43,8 @@ public partial class StoreScreen : UIScreen
         toggles = new Toggle[(int)StoreSection.Count];
         string[] names = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], names[i]);
-        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeWaits).Loose().Right(-4, -4, 16, 16);
-        page.Ui.Text(out note, Texts.PaidWithWinnings, Cut.Small, Ink.Soft, Align.End).Right(24, 96, 400, 20).Shrinks(11);
+        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeWaits).IgnoreLayout().Right(-4, -4, 16, 16);
+        page.Ui.Text(out note, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
         page.Lead(panel => panel.Add(out lead).Fill());
         page.Cards(out scrollRect, row =>
         {
@@ -167,7 +167,7 @@ public partial class StoreScreen : UIScreen
         }
         Ui.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
         instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreShelves.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
-        note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
+        note.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
     }
 

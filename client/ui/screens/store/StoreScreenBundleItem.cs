@@ -31,7 +31,7 @@ public class StoreScreenBundleItem : StoreOffer
     public static string? MarkOf(StoreItem item)
     {
         var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
-        string?[] marks = [item.isOnSale ? Localisation.With(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
+        string?[] marks = [item.isOnSale ? Localisation.Format(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
         return marks.Any(mark => mark != null) ? string.Join("  ", marks.OfType<string>()) : null;
     }
 
@@ -90,7 +90,7 @@ public class StoreScreenBundleItem : StoreOffer
     private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
     private string Describe(StoreBundle bundle) =>
-        Car != null ? Localisation.With(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
+        Car != null ? Localisation.Format(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
         : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
         : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (look, _) ? Localisation.Localise(look == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
 

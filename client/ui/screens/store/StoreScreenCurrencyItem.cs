@@ -11,12 +11,12 @@ public class StoreScreenCurrencyItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(160, 208);
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Put("Picture", out picture).Along(96);
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Put("Picture", out picture).AlongTop(96);
         ui.Plate(out mark).Fit(true, false).At(8, 8, 80, 24).As(out markObject);
-        ui.Text(out value, "", Cut.NameM, align: Align.Centre).Along(22, 104, 8, 8);
-        ui.Text(out title, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 128, 8, 8);
-        ui.Add(out purchaseButton).AlongFoot(44, 8, 8, 8);
+        ui.Text(out value, "", TextStyles.NameM, align: Align.Centre).AlongTop(22, 104, 8, 8);
+        ui.Text(out title, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 128, 8, 8);
+        ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);
     }
 
     /// <param name="onBuy">Before the purchase begins.</param>
@@ -30,7 +30,7 @@ public class StoreScreenCurrencyItem : UIElement
         };
         (picture.Icon, picture.Colour, picture.Amount) = (sign, CurrencyColours.Of(currency), size + 1);
         value.Text = amount;
-        title.Say(item.CVN_ID);
+        title.SetLocalisedText(item.CVN_ID);
         mark.Text = StoreScreenBundleItem.MarkOf(item) ?? "";
         markObject.SetActive(mark.Text.Length > 0);
         purchaseButton.Setup(item, () =>

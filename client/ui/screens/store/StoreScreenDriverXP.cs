@@ -13,11 +13,11 @@ public sealed class StoreScreenDriverXP : StoreOffer
         {
             // A driver who already has the experience for all remaining levels gains nothing.
             var boost = Closed ? 0 : DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
-            Text = Localisation.With(Texts.NewLevels, DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
-            if (boost > 0) Text = $"{Localisation.With(Texts.XpGained, boost)}   {Text}";
+            Text = Localisation.Format(Texts.NewLevels, DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
+            if (boost > 0) Text = $"{Localisation.Format(Texts.XpGained, boost)}   {Text}";
             Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
         }
-        Price = new() { title = Texts.BuyXp, what = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
+        Price = new() { title = Texts.BuyXp, itemName = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 

@@ -21,8 +21,8 @@ public abstract class StoreScreenOffer : UIElement
     /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
     protected void Wire(Button use)
     {
-        use.Clicked.Wire(() => (offer.Use ?? offer.Press)());
-        viewButton.Clicked.Wire(() => offer.Look?.Invoke());
+        use.Clicked.AddPermanent(() => (offer.Use ?? offer.Press)());
+        viewButton.Clicked.AddPermanent(() => offer.Look?.Invoke());
     }
 
     protected void Show(StoreOffer shown, PrizePicture picture, Button use)
@@ -39,8 +39,8 @@ public abstract class StoreScreenOffer : UIElement
         saleTimerObject.SetActive(offer.SaleEnds != null);
         if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
-        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        use.Label.Say(offer.Use != null ? Texts.Use : offer.Verb);
+        ownedText.SetLocalisedText(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
+        use.Label.SetLocalisedText(offer.Use != null ? Texts.Use : offer.Verb);
         use.Interactable = !offer.Closed;
         purchaseButton.SetActive(offer.Price != null);
     }
@@ -72,15 +72,15 @@ public class StoreScreenItem : StoreScreenOffer
         ui.Add(out driver).Fill(0, 0, 0, 116);
         Clock(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).As(out timerObject);
         Clock(ui, Align.Start).Part(out saleTimer).As(out saleTimerObject);
-        ui.Add(out progress).AlongFoot(20, 120, 16, 12);
-        ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
-        ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
-        new Ui(lookButton.Node).Badge(out waits).Loose().Right(-6, -6, 20, 20);
+        ui.Add(out progress).AlongBottom(20, 120, 16, 12);
+        ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
+        ui.Button(out lookButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
+        new Ui(lookButton.Node).Badge(out waits).IgnoreLayout().Right(-6, -6, 20, 20);
         ui.Row(row =>
         {
-            row.Icon("check", 16, Ink.Good);
-            row.Text(out ownedText, Texts.Yours, Cut.NameS);
-        }, 6).AlongFoot(18, 64, 16, 12).As(out ownedObject);
+            row.Icon("check", 16, TextColour.Good);
+            row.Text(out ownedText, Texts.Yours, TextStyles.NameS);
+        }, 6).AlongBottom(18, 64, 16, 12).As(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
         Wire(lookButton);
     }
@@ -88,8 +88,8 @@ public class StoreScreenItem : StoreScreenOffer
     /// <summary>The countdown has a dark background, because some pictures are light at the top.</summary>
     private static Placed Clock(Ui ui, Align side) => ui.Row(corner => corner.Row(clock =>
     {
-        clock.Icon("clock", 14, Ink.Soft);
-        clock.Text(out _, "", Cut.NameS).With<UITextCountdown>();
+        clock.Icon("clock", 14, TextColour.Soft);
+        clock.Text(out _, "", TextStyles.NameS).With<UITextCountdown>();
     }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, side);
 
     public void Setup(StoreOffer shown)
@@ -105,7 +105,7 @@ public class StoreScreenItem : StoreScreenOffer
         waits.Waiting = offer.Waits;
         // After the purchase, "Use" is at the top, because the price that the player has paid stays at the bottom.
         if (offer.Owned) new Placed(lookButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
-        else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);
+        else new Placed(lookButton.Node).AlongBottom(44, 12, 12, 12);
         viewButton.SetActive(offer.Look != null && !offer.Owned);
         saleTimerObject.Rect.TopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;
@@ -120,7 +120,7 @@ public class StoreScreenLead : StoreScreenOffer
     private const int Most = 6;
 
     public Label title, text, note, mark;
-    public FieldLook sky;
+    public FieldGraphic sky;
     public PrizePicture picture;
     public Node markObject;
     public StoreScreenSubItem[] contents;
@@ -137,25 +137,25 @@ public class StoreScreenLead : StoreScreenOffer
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
         ui.Add(out driver).Fill(0, 92, 0, 88);
         driver.facts.Rect.TopLeft(24, 12, 90, 60);
-        ui.Title(out title).Along(40, 20, 24, 72).Shrinks(24);
-        ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
+        ui.Title(out title).AlongTop(40, 20, 24, 72).ShrinkToFit(24);
+        ui.TextLine(out text, "", TextColour.Bone).AlongTop(23, 60, 24, 24);
         ui.Row(terms =>
         {
             terms.Plate(out mark).Tall(24).As(out markObject);
             Clock(terms).Part(out saleTimer).As(out saleTimerObject);
             Clock(terms).Part(out timer).As(out timerObject);
         }, 12).As(out _terms);
-        ui.Add(out progress).AlongFoot(20, 98, 24, 24);
+        ui.Add(out progress).AlongBottom(20, 98, 24, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
-        ui.Words(out note).AlongFoot(23, 88, 24, 24);
+        ui.TextLine(out note).AlongBottom(23, 88, 24, 24);
         ui.Row(row =>
         {
-            row.Icon("check", 18, Ink.Good);
+            row.Icon("check", 18, TextColour.Good);
             row.Name(out ownedText);
-        }).AlongFoot(23, 80, 24, 24).As(out ownedObject);
-        ui.Add(out UIMainPurchaseButton buy).AlongFoot(56, 16, 16, 6);
+        }).AlongBottom(23, 80, 24, 24).As(out ownedObject);
+        ui.Add(out UIMainPurchaseButton buy).AlongBottom(56, 16, 16, 6);
         purchaseButton = buy;
-        ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
+        ui.Main(out mainButton, Texts.HaveALook).AlongBottom(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
         Wire(mainButton);
     }
@@ -163,24 +163,24 @@ public class StoreScreenLead : StoreScreenOffer
     private static Placed Clock(Ui terms) => terms.Row(clock =>
     {
         clock.Icon("clock", 18);
-        clock.Text(out _, "", Cut.LiveM).With<UITextCountdown>();
+        clock.Text(out _, "", TextStyles.LiveM).With<UITextCountdown>();
     });
 
     public void Setup(StoreOffer shown)
     {
         Show(shown, picture, mainButton);
-        title.Say(offer.Title);
+        title.SetLocalisedText(offer.Title);
         // If the title already names the only thing in the offer, it isn't listed again.
         // If things are listed, a text that only repeats their icons is left out.
         var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
-        text.Say(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        text.SetLocalisedText(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
-        note.Say(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
+        note.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
         picture.SetActive(!sky.Node.ActiveSelf);
         timerObject.SetActive(offer is { Ends: not null, HasClock: true });
         markObject.SetActive(offer.Mark != null);
-        mark.Say(offer.Mark ?? "");
+        mark.SetLocalisedText(offer.Mark ?? "");
         for (var i = 0; i < Most; i++)
         {
             contents[i].SetActive(i < listed);
@@ -189,9 +189,9 @@ public class StoreScreenLead : StoreScreenOffer
         MakeRoom((listed + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.Look != null);
         mainButton.SetActive(offer.Price == null || offer.Use != null);
-        new Placed(purchaseButton.Node).AlongFoot(56, 16, 16, offer.Use != null ? 264 : 6);
-        new Placed(mainButton.Node).AlongFoot(56, 16, offer.Price != null ? 264 : 16, 6);
-        if (offer.Price != null) Sell(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title });
+        new Placed(purchaseButton.Node).AlongBottom(56, 16, 16, offer.Use != null ? 264 : 6);
+        new Placed(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
+        if (offer.Price != null) Sell(new Transaction(offer.Price, true) { title = offer.Verb, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
     }
 
     /// <summary>
@@ -202,7 +202,7 @@ public class StoreScreenLead : StoreScreenOffer
     {
         const float line = 38, button = 88;
         var foot = car || owned ? 120 : button + 16;
-        new Placed(_things).AlongFoot(line * Math.Max(lines, 1) - 8, foot, 24, 24);
+        new Placed(_things).AlongBottom(line * Math.Max(lines, 1) - 8, foot, 24, 24);
         var freed = car ? line * (Most / 2 - lines) : 0;
         var below = car ? 236 - freed : lines == 0 && !owned ? button : foot + line * lines;
         sky.Node.Rect.Fill(0, 0, 0, 280 - freed);
@@ -223,23 +223,23 @@ public sealed class StoreScreenDriver : UIElement
     {
         ui.Put("Portrait", out portrait).Fill(0, 8, 0, 0);
         portrait.Crop = Crop.Whole;
-        ui.Put<Graphic>("Fade", out var fade).AlongFoot(46);
+        ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
         ui.Box(words =>
         {
-            words.Title(out rating).Along(40);
-            words.Small(out level, "", Ink.Bone).Along(18, 40);
+            words.Title(out rating).AlongTop(40);
+            words.Small(out level, "", TextColour.Bone).AlongTop(18, 40);
         }).At(16, 12, 90, 60).As(out facts);
     }
 
-    public void Setup(DriverFace? face)
+    public void Setup(DriverCardData? face)
     {
         Node.SetActive(face != null);
         if (face == null) return;
         portrait.Look = face.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, face.Rating);
-        level.Say(Texts.Level, face.Level);
+        level.SetLocalisedText(Texts.Level, face.Level);
     }
 }
 
@@ -252,7 +252,7 @@ public sealed class StoreScreenProgress : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Bar(out bar).Grow();
-        row.Text(out total, "", Cut.NameS);
+        row.Text(out total, "", TextStyles.NameS);
     }).Fill();
 
     public void Setup((int Total, int Gain, int Most)? progress)
@@ -273,7 +273,7 @@ public class StoreScreenSubItem : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Icon(out sign, "", 24);
-        row.Name(out amount).Shrinks(14).Grow();
+        row.Name(out amount).ShrinkToFit(14).Grow();
     }, 16).Fill();
 
     public void Setup((string Icon, SKColor Colour, string Text) content)

@@ -3,7 +3,7 @@ public sealed class StoreScreenPromotionDeal : StoreScreenBundleItem
 {
     public StoreScreenPromotionDeal(StoreItem item) : base(item)
     {
-        Price!.what = Localisation.Pair(Title, Text);
+        Price!.itemName = Localisation.Pair(Title, Text);
         if (Game.instance.seriesManager.GetSeriesData(item.minRank - 1) is { } left) (Place, Icon, Colour) = (BundlePlace.Laurels, "trophy", Theme.Series[left.ID]);
     }
 }

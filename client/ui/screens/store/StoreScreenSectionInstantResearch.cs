@@ -14,15 +14,15 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(224, 270);
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out _ground).Fill(0, 0, 0, 116);
         _ground.Kind = Machine.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
         (customEngine.Still, customEngine.Yaw) = (true, 40);
-        ui.Name(out engineName).AlongFoot(22, 82, 16, 12);
+        ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
         engineName.Plain = true;
-        ui.Small(out instantResearchTokensText).AlongFoot(18, 64, 16, 12).Shrinks(11);
-        ui.Add(out customTools).AlongFoot(UICustomEngineTools.Height, 12, 12, 4);
+        ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
+        ui.Add(out customTools).AlongBottom(UICustomEngineTools.Height, 12, 12, 4);
     }
 
     /// <param name="available">Whether there is a pack to buy; otherwise nothing is shown.</param>

@@ -19,13 +19,13 @@ public class UIDevItem : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out icon).AlongLeft(96);
-        ui.Put("Edge", out StripeLook edge).Foot(0, 0, 96, 4);
+        ui.Put("Edge", out StripeGraphic edge).BottomLeft(0, 0, 96, 4);
         rarityColour = [edge];
-        ui.Name(out devItemName).Along(22, 5, 112, 92).Shrinks(13);
-        ui.Small(out rarityText).Along(18, 26, 112, 12);
-        From(ui).Along(18, 45, 112, 12);
+        ui.Name(out devItemName).AlongTop(22, 5, 112, 92).ShrinkToFit(13);
+        ui.Small(out rarityText).AlongTop(18, 26, 112, 12);
+        From(ui).AlongTop(18, 45, 112, 12);
         ui.Heading(out devItemAmout).Right(12, 6, 60, 24);
         devItemAmout.Horizontal = Align.End;
         Glow(ui);
@@ -64,10 +64,10 @@ public class UIDevItem : UIElement
     private void Show(int inDevItem)
     {
         GameUtility.SetOptionalTextLocalise(devItemName, Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
-        rarityText.Say(DevelopmentItem.GetDevItemRarity(inDevItem));
+        rarityText.SetLocalisedText(DevelopmentItem.GetDevItemRarity(inDevItem));
         GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
         if (lockedUntilSeries == null || Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } material) return;
-        lockedUntilSeries.Say(Texts.Tier, material.unlocksAtSeries + 1);
+        lockedUntilSeries.SetLocalisedText(Texts.Tier, material.unlocksAtSeries + 1);
         lockedUntilClass.Show((int)material.unlocksAtClass);
     }
 

@@ -31,7 +31,7 @@ public class UIPurchaseButton : UIElement
     private const double DoubleClick = .4;
 
     /// <summary>A material's sign stands over its amount, so that all nine have room side by side.</summary>
-    private static readonly TextStyle Amounts = Cut.NameS with { LineHeight = 17 };
+    private static readonly TextStyle Amounts = TextStyles.NameS with { LineHeight = 17 };
     private double mPaidUntil;
 
     protected virtual bool IsMain => false;
@@ -42,14 +42,14 @@ public class UIPurchaseButton : UIElement
     {
         ui.Node.Rect.Height = IsMain ? 56 : 48;
         ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out mFace);
-        new Placed(title.Node).Shrinks(12);
+        new Placed(title.Node).ShrinkToFit(12);
         var row = new Ui(button.Node);
-        row.Text(out races, "", Cut.Button, Ink.Soft).Hidden();
+        row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
         developmentItems = new Label[Materials];
         for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", Amounts, align: Align.Centre).Hidden();
-        row.Text(out staff, "", Cut.Button).As(out staffObject);
-        row.Text(out eventCurrency, "", Cut.Button).Hidden();
-        row.Text(out currency, "", Cut.Button);
+        row.Text(out staff, "", TextStyles.Button).As(out staffObject);
+        row.Text(out eventCurrency, "", TextStyles.Button).Hidden();
+        row.Text(out currency, "", TextStyles.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
         currency2Object = currency2.Node;
         if (IsMain) Stress(true);
@@ -62,7 +62,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    protected override void OnCreate() => button.Clicked.Wire(OnButton);
+    protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
 
     protected override void OnActivate()
     {
@@ -88,7 +88,7 @@ public class UIPurchaseButton : UIElement
     public void Setup(Transaction transaction, Action? onCanAfford, bool makeUpDevItemShortfall)
     {
         (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, makeUpDevItemShortfall, false);
-        title.Say(transaction.title);
+        title.SetLocalisedText(transaction.title);
         Refresh();
     }
 
@@ -114,7 +114,7 @@ public class UIPurchaseButton : UIElement
     public void SetNumRaces(int count)
     {
         races.SetActive(true);
-        races.Say(Texts.Races, count);
+        races.SetLocalisedText(Texts.Races, count);
     }
 
     // ---- What it shows ----
@@ -198,7 +198,7 @@ public class UIPurchaseButton : UIElement
     private void Write(Label label, string text, bool affordable)
     {
         label.Text = text;
-        mFace.Writes(label, affordable ? canAffordCurrency : cannotAffordCurrency);
+        mFace.AddTinted(label, affordable ? canAffordCurrency : cannotAffordCurrency);
     }
 
     // ---- The press ----
@@ -236,7 +236,7 @@ public class UIPurchaseButton : UIElement
             mCanAffordAction?.Invoke();
         }
 
-        static void Notice(string text) => GenericConfirmationDialogBox.Refuse(Texts.NotEnoughTitle, text, Texts.Ok);
+        static void Notice(string text) => GenericConfirmationDialogBox.ShowReason(Texts.NotEnoughTitle, text, Texts.Ok);
     }
 }
 

@@ -8,7 +8,7 @@ public class VIPDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(880, 548, dialog =>
     {
-        showFinanceTopBar = goesWithPage = true;
+        showFinanceTopBar = closesWithPage = true;
         dialog.Title(Texts.Memberships);
         dialog.Close(out var close);
         backButtons = [close];
@@ -56,36 +56,36 @@ public class MembershipColumn : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<SurfaceLook>("Well", out var well).Fill();
+        ui.Put<SurfaceGraphic>("Well", out var well).Fill();
         well.Kind = Surface.Well;
-        ui.Put("Pass", out pass).Along(196);
+        ui.Put("Pass", out pass).AlongTop(196);
         ui.Column(facts =>
         {
-            facts.Words(Texts.EveryDay);
+            facts.TextLine(Texts.EveryDay);
             facts.Row(row =>
             {
-                row.Text(out moneyLabel, "", Cut.NameL);
-                row.Text(out tokensLabel, "", Cut.NameL);
+                row.Text(out moneyLabel, "", TextStyles.NameL);
+                row.Text(out tokensLabel, "", TextStyles.NameL);
             }, 20).Tall(28);
             facts.Space(4);
             facts.Line();
             facts.Space(4);
-            facts.Words(out totalHead);
+            facts.TextLine(out totalHead);
             facts.Row(row =>
             {
                 row.Name(out moneyTotalLabel);
                 row.Name(out tokensTotalLabel);
                 row.Space();
-                row.Words(out daysLeft, "", Ink.Good);
+                row.TextLine(out daysLeft, "", TextColour.Good);
             }, 20).Tall(24);
         }, 4).Fill(24, 208, 24, 80);
         ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
-        ui.Add(out purchaseButton).AlongFoot(48, 16, 16, 16);
+        ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
-            row.Icon("lock", 18, Ink.Soft);
-            row.Words(out opensAt);
-        }, 8, Align.Centre).AlongFoot(48, 16, 16, 16).As(out closed);
+            row.Icon("lock", 18, TextColour.Soft);
+            row.TextLine(out opensAt);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out closed);
     }
 
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient metal, Action buy)
@@ -94,30 +94,30 @@ public class MembershipColumn : UIElement
         (pass.Metal, pass.Title, pass.Team) = (metal, Localisation.Localise(title), UICharacterPortraitBody.PlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
-        totalHead.Say(Texts.InDays, pay.Days);
+        totalHead.SetLocalisedText(Texts.InDays, pay.Days);
         moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
-        xpMultiplierLabel.Text = Localisation.With(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
+        xpMultiplierLabel.Text = Localisation.Format(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
         var member = Game.instance.vipManager;
         daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
-        daysLeft.Say(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
+        daysLeft.SetLocalisedText(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
         var sells = open && MembershipRules.IsForSale(item.itemId, member.HasVIPToken() ? member.GetVIPToken() : null);
         purchaseButton.SetActive(sells);
         closed.SetActive(!sells);
-        opensAt.Say(!open ? Texts.HomeOpensInTier : member.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
+        opensAt.SetLocalisedText(!open ? Texts.HomeOpensInTier : member.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
     }
 }
 
 /// <summary>A pass on a lanyard, as people in the pit lane wear it.</summary>
-public sealed class PitPass : StillPicture
+public sealed class PitPass : CachedGraphic
 {
-    public ColourGradient Metal { get; set { field = value; Changed(); } }
-    public string Title { get; set { if (field != value) { field = value; Changed(); } } } = "";
-    public LogoLook Team { get; set { if (field != value) { field = value; Changed(); } } }
+    public ColourGradient Metal { get; set { field = value; Invalidate(); } }
+    public string Title { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
+    public LogoLook Team { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -148,6 +148,6 @@ public sealed class PitPass : StillPicture
         Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, lean: true);
         LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        SurfaceGraphic.LastLight(canvas, box);
     }
 }

@@ -15,7 +15,7 @@ public class UICarStatBar : UIFrontendStatBar
 
     public UICarStatBar Means(string text, string icon)
     {
-        statTitle.Say(text);
+        statTitle.SetLocalisedText(text);
         _icon.Name = icon;
         showModifiedStatValue = true;
         return this;
@@ -99,20 +99,20 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
             head.Put("Head", out driverCard.head).AlongLeft(108);
             driverCard.head.Corner = Theme.PanelCorner;
             head.Plate(out driverCard.carNumber, "", Theme.Ink4).Fit(true, false).At(128, 16, 80, 26);
-            head.Title(out driverCard.lastName).At(128, 44, 300, 44).Shrinks(24);
+            head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.Plain = true;
-            head.Text(out driverCard.overall, "", Cut.Title, align: Align.End).Right(24, 44, 80, 44);
-        }).Along(100);
+            head.Text(out driverCard.overall, "", TextStyles.Title, align: Align.End).Right(24, 44, 80, 44);
+        }).AlongTop(100);
         ui.Tabs(tabs =>
         {
             tabs.Tab(out strategyToggle, Texts.Strategy);
             tabs.Tab(out driverStatsToggle, Texts.Driver);
             tabs.Tab(out carStatsToggle, Texts.Car);
-        }).Along(40, 112, 20, 20);
+        }).AlongTop(40, 112, 20, 20);
         ui.Box(page =>
         {
             page.Add(out strategy).Fill(0, 0, 0, 64);
-            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongFoot(48);
+            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
         }).Fill(24, 168, 24, 20).As(out strategyObject);
         ui.Grid(grid => driverCard.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
             .Fill(24, 176, 24, 20).As(out driverStatsObject);
@@ -126,10 +126,10 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
 
     protected override void OnCreate()
     {
-        changeStrategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
-        strategyToggle.Changed.Wire(on => Show(on, strategyObject));
-        driverStatsToggle.Changed.Wire(on => Show(on, driverStatsObject));
-        carStatsToggle.Changed.Wire(on => Show(on, carStatsObject));
+        changeStrategyButton.Clicked.AddPermanent(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        strategyToggle.Changed.AddPermanent(on => Show(on, strategyObject));
+        driverStatsToggle.Changed.AddPermanent(on => Show(on, driverStatsObject));
+        carStatsToggle.Changed.AddPermanent(on => Show(on, carStatsObject));
     }
 
     protected override void OnActivate()
@@ -149,7 +149,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         mCarIndex = car_index;
         var car = Game.instance.player.team.GetCar(car_index);
         driverCard.Setup(car.driver);
-        driverStatsToggle.Label.Say(Texts.Driver, car.driver);
+        driverStatsToggle.Label.SetLocalisedText(Texts.Driver, car.driver);
         carStats.Setup(car_index);
         if (car.strategy is { } card) strategy.Setup(card);
     }

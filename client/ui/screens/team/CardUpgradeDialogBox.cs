@@ -7,7 +7,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     public UICardColor colourChanger;
     public UIDriver driverWidget;
     public Label cardLevelText, driverStatAfter, driverStatNoChange;
-    public PlateLook driverStatAfterColourBackground, driverStatNoChangeColourBackground;
+    public PlateGraphic driverStatAfterColourBackground, driverStatNoChangeColourBackground;
     public UIDriverOverallStat overallStat, overallStatNoChange;
     public UICardInfoDriverStat[] driverStats;
 
@@ -28,34 +28,34 @@ public class CardUpgradeDialogBox : UIDialogBox
             (driverWidget.sky.Head, driverWidget.sky.SunX, driverWidget.sky.SunY) = (true, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driverWidget.portrait).Right(15, 3, 190, 190)).Clipped();
             driverWidget.portrait.Crop = Crop.Bust;
-            head.Words(out driverWidget.firstName, "", Ink.Bone).At(24, 20, 260, 23);
-            head.Title(out driverWidget.lastName).At(24, 42, 300, 44).Shrinks(24);
+            head.TextLine(out driverWidget.firstName, "", TextColour.Bone).At(24, 20, 260, 23);
+            head.Title(out driverWidget.lastName).At(24, 42, 300, 44).ShrinkToFit(24);
             head.Name(out driverWidget.rarity).At(24, 90, 180, 22);
             head.Heading(out cardLevelText).At(24, 128, 180, 26);
             driverWidget.firstName.Plain = driverWidget.lastName.Plain = true;
             colourChanger.primaryColorText = [cardLevelText];
         }).Tall(176).As(out cardObject);
-        dialog.Content.Row(wait => wait.Words(Texts.Waiting)).Tall(26).As(out networkHoldStage);
+        dialog.Content.Row(wait => wait.TextLine(Texts.Waiting)).Tall(26).As(out networkHoldStage);
         dialog.Content.Column(result =>
         {
             result.Row(change =>
             {
-                change.Words(Texts.Overall).Grow();
+                change.TextLine(Texts.Overall).Grow();
                 change.Add(out overallStat).Size(90, 62);
-                change.Icon("forward", 18, Ink.Soft);
+                change.Icon("forward", 18, TextColour.Soft);
                 After(change, out driverStatAfter, out driverStatAfterColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverChange);
             result.Row(same =>
             {
-                same.Words(Texts.Overall).Grow();
+                same.TextLine(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
                 After(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverNoChange);
             driverStats = result.Many<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
             {
-                trait.Icon("star", 20, Ink.Good);
-                trait.Name(Texts.TraitImproved, Ink.Good).Grow();
+                trait.Icon("star", 20, TextColour.Good);
+                trait.Name(Texts.TraitImproved, TextColour.Good).Grow();
             }).Tall(30).As(out driverTraitObject);
         }, 4).Fit().As(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
@@ -64,10 +64,10 @@ public class CardUpgradeDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
-    private static void After(Ui row, out Label value, out PlateLook plate)
+    private static void After(Ui row, out Label value, out PlateGraphic plate)
     {
         row.Plate(out var made).Size(84, 48).Part(out plate);
-        made.Style = Cut.Title;
+        made.Style = TextStyles.Title;
         value = made;
     }
 
@@ -89,7 +89,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         ShowOverall(overallStat, driver);
         ShowOverall(overallStatNoChange, driver);
         driverWidget.Setup(driver);
-        cardLevelText.Say(Texts.Level, driver.level + 1);
+        cardLevelText.SetLocalisedText(Texts.Level, driver.level + 1);
         mWaiting = true;
         networkHoldStage.SetActive(true);
         Stage2Object.SetActive(false);
@@ -108,7 +108,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     {
         mWaiting = false;
         driverWidget.Setup(driver);
-        cardLevelText.Say(Texts.Level, driver.level + 1);
+        cardLevelText.SetLocalisedText(Texts.Level, driver.level + 1);
         driverTraitObject.SetActive(driver.TraitLevel != mStartingTraitLevel);
 
         var overall = driver.GetOverallStat(inShowTraitModification: false);

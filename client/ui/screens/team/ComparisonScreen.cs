@@ -42,8 +42,8 @@ public class ComparisonScreen : UIScreen
             row.Add(out UIChampionshipStatComparisonCar cars).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, cars, headquarters];
-        }, 16, stretch: true).AlongFoot(144, 96, 24, 24).As(out _field);
-        page.Ui.Box(Candidate).AlongFoot(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
+        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).As(out _field);
+        page.Ui.Box(Candidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
         page.Ui.Row(people =>
         {
             playerEngineer = people.Node.Add<UIEngineer>();
@@ -55,15 +55,15 @@ public class ComparisonScreen : UIScreen
             }, -2).Fit(true, true);
             people.Heading(out playerEngineer.ovr);
             people.Space(24);
-            people.Words(Texts.Staff);
+            people.TextLine(Texts.Staff);
             people.Heading(out playerStaffCount);
-        }, 12).Foot(24, 18, 800, 56).As(out _people);
+        }, 12).BottomLeft(24, 18, 800, 56).As(out _people);
         page.Ui.Row(locked =>
         {
-            locked.Icon("lock", 18, Ink.Faint);
-            locked.Words(Texts.LeadEngineer, Ink.Bone);
-            locked.Words(out _opens);
-        }).Foot(24, 30, 800, 26).As(out lockedByTier);
+            locked.Icon("lock", 18, TextColour.Faint);
+            locked.TextLine(Texts.LeadEngineer, TextColour.Bone);
+            locked.TextLine(out _opens);
+        }).BottomLeft(24, 30, 800, 26).As(out lockedByTier);
         page.Second(out ViewCarsButton, Texts.ViewCars);
         playerEngineer.lastName.Plain = true;
     });
@@ -73,8 +73,8 @@ public class ComparisonScreen : UIScreen
         var driver = playerDrivers[car] = half.Node.Add<UIDriver>();
         half.Put("Head", out driver.head).At(0, 0, 108, 84);
         driver.head.Corner = Theme.PanelCorner;
-        half.Name(out driver.firstName, "", Ink.Soft).At(128, 12, 260, 22);
-        half.Title(out driver.lastName).At(128, 34, 320, 42).Shrinks(24);
+        half.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
+        half.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
         half.Row(rating =>
         {
             rating.Heading(out _gains[car]);
@@ -89,11 +89,11 @@ public class ComparisonScreen : UIScreen
     {
         panel.Put("Head", out _head).At(0, 0, 108, 84);
         _head.Corner = Theme.PanelCorner;
-        panel.Name(out _firstName, "", Ink.Soft).At(128, 12, 260, 22);
-        panel.Title(out _lastName).At(128, 34, 320, 42).Shrinks(24);
-        panel.Text(out _overall, "", Cut.Title, align: Align.End).Right(24, 34, 100, 42);
+        panel.Name(out _firstName, "", TextColour.Soft).At(128, 12, 260, 22);
+        panel.Title(out _lastName).At(128, 34, 320, 42).ShrinkToFit(24);
+        panel.Text(out _overall, "", TextStyles.Title, align: Align.End).Right(24, 34, 100, 42);
         _firstName.Plain = _lastName.Plain = true;
-        UIEditDeckDriverStatBar.LayAll(panel, out _skills[2], 3).AlongFoot(112, 8, 24, 24);
+        UIEditDeckDriverStatBar.LayAll(panel, out _skills[2], 3).AlongBottom(112, 8, 24, 24);
     }
 
     public override void OnStart()
@@ -121,7 +121,7 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(!open);
         comparisons[^1].SetActive(open);
         _people.SetActive(open && factory.engineerManager.engineer != null);
-        _opens.Say(Texts.HomeOpensInTier, Headquarters.OpensAt + 1);
+        _opens.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);
         ShowCandidate();
@@ -144,7 +144,7 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(false);
         _people.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
-        var face = card == null ? DriverFace.Of(_candidate) : DriverFaces.Of(card);
+        var face = card == null ? DriverCardData.Of(_candidate) : DriverFaces.Of(card);
         (_head.Quality, _head.Look) = (face.Quality, face.Portrait);
         (_firstName.Text, _lastName.Text) = (face.First, face.Last);
         GameUtility.SetOptionalTextIntValue(_overall, face.Rating);

@@ -26,20 +26,20 @@ public class ContractNegotiationDialogBox : UIDialogBox
             head.Column(words =>
             {
                 words.Title(out title);
-                words.Words(out driver.fullName, "", Ink.Soft);
+                words.TextLine(out driver.fullName, "", TextColour.Soft);
                 driver.fullName.Plain = true;
             }, 2).Grow();
         }, 20).Tall(84);
         dialog.Content.Row(row =>
         {
-            row.Words(Texts.Contract).Grow();
+            row.TextLine(Texts.Contract).Grow();
             row.Name(out terms);
         }, 12).Tall(26);
         dialog.Content.Add(out offer).Tall(64);
         dialog.Content.Row(row =>
         {
-            row.Words(Texts.Patience).Grow();
-            row.Text(out _, Texts.LastChance, Cut.NameS, Ink.Bad).As(out finalOfferObject);
+            row.TextLine(Texts.Patience).Grow();
+            row.Text(out _, Texts.LastChance, TextStyles.NameS, TextColour.Bad).As(out finalOfferObject);
             row.Segments(out patience, 4, true);
         }, 12).Tall(26);
         dialog.Content.Box(words => words.Heading(out answer).Fill()).Tall(56);
@@ -55,7 +55,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         continueButtonInteractable = false;
         driver.Setup(inDriver);
         terms.Text = inTerms;
-        title.Say(Texts.Considering);
+        title.SetLocalisedText(Texts.Considering);
         title.Color = Theme.Bone;
         answer.Text = "";
         ShowPatience(inDriver);
@@ -103,13 +103,13 @@ public class ContractNegotiationDialogBox : UIDialogBox
     {
         var total = ContractLooks.TotalPatience(card);
         var accepted = mState == State.Accepted;
-        answer.Say(mState switch
+        answer.SetLocalisedText(mState switch
         {
             State.NoDeal => Texts.TalksFailed,
             State.Accepted => total == card.patience ? Texts.OfferAcceptedAtOnce : Texts.OfferAccepted,
             _ => total == card.patience + 1 ? Texts.OfferRefusedFirst : card.patience == 1 ? Texts.OfferRefusedLastChance : Texts.OfferRefused,
         });
-        title.Say(accepted ? Texts.OfferTaken : Texts.OfferTurnedDown);
+        title.SetLocalisedText(accepted ? Texts.OfferTaken : Texts.OfferTurnedDown);
         title.Color = accepted ? Theme.Good : Theme.Bad;
         ShowPatience(card);
         (accepted ? AudioManager.instance.rewardingJingle : AudioManager.instance.fanfare).Play();
@@ -158,7 +158,7 @@ public class UIStaffWarningDriver : UIElement
             row.Column(words =>
             {
                 words.Name(out driver.lastName);
-                words.Text(out verdict, "", Cut.Small);
+                words.Text(out verdict, "", TextStyles.Small);
             }, 0).Grow();
             row.Name(out staff);
         }, 16).Fill();
@@ -169,7 +169,7 @@ public class UIStaffWarningDriver : UIElement
     {
         driver.Setup(card);
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
-        verdict.Say(enough ? Texts.CanMakeRoom : Texts.MustStay);
+        verdict.SetLocalisedText(enough ? Texts.CanMakeRoom : Texts.MustStay);
         staff.Color = verdict.Color = enough ? Theme.Good : Theme.Bad;
     }
 }

@@ -62,16 +62,16 @@ public class ContractNegotiationScreen : UIScreen
             answer.Heading(out mAboutOffer);
             answer.Add(out offer).Tall(62);
             answer.Space(8);
-            answer.Body(out lastTerms, "", Ink.Bone).Grow();
+            answer.Body(out lastTerms, "", TextColour.Bone).Grow();
             answer.Row(row =>
             {
-                row.Icon("chat", 18, Ink.Faint);
-                row.Words(out taste, "", Ink.Bone).Grow();
+                row.Icon("chat", 18, TextColour.Faint);
+                row.TextLine(out taste, "", TextColour.Bone).Grow();
             }).Tall(32);
             answer.Row(row =>
             {
-                row.Words(Texts.Patience).Grow();
-                row.Text(out _, Texts.LastChance, Cut.NameS, Ink.Bad).As(out finalOffer);
+                row.TextLine(Texts.Patience).Grow();
+                row.Text(out _, Texts.LastChance, TextStyles.NameS, TextColour.Bad).As(out finalOffer);
                 row.Segments(out patience, 4, true);
             }, 12).Tall(26);
         });
@@ -97,7 +97,7 @@ public class ContractNegotiationScreen : UIScreen
         T made = null!;
         var term = terms.Column(column =>
         {
-            column.Words(out text, name);
+            column.TextLine(out text, name);
             column.Add(out made).Tall(52);
         }, 8, Align.Centre).Grow();
         (title, selection) = (text, made);
@@ -177,7 +177,7 @@ public class ContractNegotiationScreen : UIScreen
         UpdateStaffWarnings();
     }
 
-    private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
+    private void SetContractCostTitle() => contractCostTitle.SetLocalisedText(Texts.CostForRaces, lengthSelection.currentValue);
 
     private void UpdateStaffWarnings()
     {
@@ -203,12 +203,12 @@ public class ContractNegotiationScreen : UIScreen
         else offer.Show(Rating, mDriver.signsFrom);
 
         var (hasAnswered, last) = (mDriver.dealOffer.Count > 0, LastOffer());
-        introAnimLine1.Say(hasAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
-        introAnimLine2.Say(hasAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
-        mAboutOffer.Say(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        taste.Say(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
+        introAnimLine1.SetLocalisedText(hasAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
+        introAnimLine2.SetLocalisedText(hasAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
+        mAboutOffer.SetLocalisedText(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
+        taste.SetLocalisedText(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
         if (hasAnswered || DriverContracts.IsFirstSigning) lastTerms.Text = hasAnswered ? Write(last) : "";
-        else lastTerms.Say(Texts.TalksHowTo);
+        else lastTerms.SetLocalisedText(Texts.TalksHowTo);
     }
 
     private int Rating => mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
@@ -276,7 +276,7 @@ public class ContractNegotiationScreen : UIScreen
         if (missing > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
         else if (mCarIndex is { } car)
         {
-            if (car == 0 ? first : second) GenericConfirmationDialogBox.Tell(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
+            if (car == 0 ? first : second) GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
             else OfferContract();
         }
         else if (first || second)
@@ -325,7 +325,7 @@ public static class ContractLooks
         if (driver.data.Removed) return Localisation.Localise(Texts.DriverRetiresAfterContract);
         if (!InventoryManager.IsUnlocked(driver.data)) return Localisation.Localise(Texts.DriverWantsHigherClass);
         Game.instance.userDataManager.IsDriverInCooldown(driver, out var races);
-        return Localisation.With(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
+        return Localisation.Format(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
     }
 
     /// <summary>What it costs to sign a driver. Some have traits that make this cheaper.</summary>
@@ -343,7 +343,7 @@ public static class ContractLooks
 
     public static string CarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch { GameEnums.CarQuality.Worst => Texts.CarQualityWorse, GameEnums.CarQuality.Best => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
 
-    public static string Races(int races) => Localisation.With(races == 1 ? Texts.OneRace : Texts.Races, races);
+    public static string Races(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
     public static string Money(int money) => GameUtility.Cash(money);
     public static string Staff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
@@ -391,16 +391,16 @@ public class UIContractStaffWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Line().Along(1);
+        ui.Line().AlongTop(1);
         ui.Row(row =>
         {
             row.Put("Head", out head).Size(62, 56);
             row.Column(words =>
             {
-                words.Words(out staffNameLabel, "", Ink.Bone);
+                words.TextLine(out staffNameLabel, "", TextColour.Bone);
                 words.Small(out overall);
             }, 0).Grow();
-            row.Icon(out _warning, "warning", 20, Ink.Bad);
+            row.Icon(out _warning, "warning", 20, TextColour.Bad);
             row.Name(out staffNumberLabel);
         }, 12).Fill();
     }
@@ -409,7 +409,7 @@ public class UIContractStaffWidget : UIElement
     public int Setup(DriverInventoryItem? driver)
     {
         var staff = driver?.contractDetails?.Staff ?? 0;
-        staffNameLabel.Text = Localisation.With(Texts.StaffOf, driver?.lastName ?? "");
+        staffNameLabel.Text = Localisation.Format(Texts.StaffOf, driver?.lastName ?? "");
         if (driver != null)
         {
             var face = DriverFaces.Of(driver);
@@ -449,13 +449,13 @@ public sealed class OfferGauge : UIElement
             using var core = Shapes.LeanBox(Shapes.At(x - 2.5f, Low - 6, 5, High + 12), 1);
             canvas.Fill(core, Theme.Good);
         };
-        ui.Text(out _mark, Texts.SignsFromHere, Cut.Small, Ink.Good);
+        ui.Text(out _mark, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
     }
 
     public void Show(float offer, float deal)
     {
         (Offer, _deal) = (offer, deal);
-        _mark.Say(deal > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
+        _mark.SetLocalisedText(deal > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // The words stand on the side of the mark that has room for them.
         var (after, at) = (deal < 50, deal / 100);

@@ -10,7 +10,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("contract", Ink.Good);
+        dialog.Sign("contract", TextColour.Good);
         dialog.Title(Texts.Sponsors);
         dialog.Content.Row(choices =>
         {
@@ -33,7 +33,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        collectStandardReward.Clicked.Wire(OnCollect);
+        collectStandardReward.Clicked.AddPermanent(OnCollect);
     }
 
     public void Show(SponsorSeriesData reward)

@@ -10,7 +10,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Sign("helmet");
         dialog.Title(Texts.DriversRetiredTitle);
         dialog.Body(Texts.DriversRetiredInfo);
-        dialog.Content.Body(out driverNames, "", Ink.Bone);
+        dialog.Content.Body(out driverNames, "", TextColour.Bone);
         dialog.Content.Add(out popWidget).Tall(48);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Collect).Button());
     });

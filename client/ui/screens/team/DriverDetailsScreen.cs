@@ -68,18 +68,18 @@ public class DriverDetailsScreen : UIScreen
         page.Subject(subject =>
         {
             driver.LayOutSubject(subject, below: 42);
-            subject.Text(out gain, "", Cut.Title).At(104, 20, 100, 40);
-            subject.Name(out driver.level).Foot(0, 39, 200, 22);
+            subject.Text(out gain, "", TextStyles.Title).At(104, 20, 100, 40);
+            subject.Name(out driver.level).BottomLeft(0, 39, 200, 22);
             subject.Row(xp =>
             {
                 xp.Name(out driver.currentXP);
-                xp.Text(out _, "/", Cut.NameM, Ink.Soft);
-                xp.Name(out driver.targetXP, "", Ink.Soft);
-                xp.Name(Texts.XpUnit, Ink.Soft);
-            }, 5, Align.End).Foot(180, 39, 260, 22).As(out var progress);
-            subject.Text(out _, Texts.TopLevel, Cut.NameM, Ink.Soft, Align.End).Foot(180, 39, 260, 22).As(out var top);
+                xp.Text(out _, "/", TextStyles.NameM, TextColour.Soft);
+                xp.Name(out driver.targetXP, "", TextColour.Soft);
+                xp.Name(Texts.XpUnit, TextColour.Soft);
+            }, 5, Align.End).BottomLeft(180, 39, 260, 22).As(out var progress);
+            subject.Text(out _, Texts.TopLevel, TextStyles.NameM, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).As(out var top);
             (driver.progressObjects, driver.maxLevelObjects) = ([progress], [top]);
-            subject.Bar(out var bar, 8).Foot(0, 24, 440, 8);
+            subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];
         });
@@ -89,7 +89,7 @@ public class DriverDetailsScreen : UIScreen
             stats.Row(head =>
             {
                 head.Heading(Texts.Skills).Grow();
-                head.Words(out comparedWith);
+                head.TextLine(out comparedWith);
                 head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
             }).Tall(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
@@ -107,7 +107,7 @@ public class DriverDetailsScreen : UIScreen
                 own.Row(head =>
                 {
                     head.Heading(Texts.Contract).Grow();
-                    head.Words(out driver.contractRacesRemaining);
+                    head.TextLine(out driver.contractRacesRemaining);
                 }).Tall(26);
                 own.Space(12);
                 own.Segments(out driver.contractSlider, 8);
@@ -130,8 +130,8 @@ public class DriverDetailsScreen : UIScreen
                     (driver.renewButton, driver.renewObjects) = (renew, [renewal]);
                 }, 8).Pad(0, 10, 0, 0).Fit().As(out var another);
                 driver.outOfContractObjects = [another];
-                own.Body(out driver.wontSignDetailsText, "", Ink.Bad).As(out driver.wontSignObject);
-                own.Words(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
+                own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).As(out driver.wontSignObject);
+                own.TextLine(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {
@@ -139,8 +139,8 @@ public class DriverDetailsScreen : UIScreen
                 approach.Space(8);
                 approach.Row(wish =>
                 {
-                    wish.Icon("chat", 18, Ink.Faint);
-                    wish.Words(out taste, "", Ink.Bone).Grow();
+                    wish.Icon("chat", 18, TextColour.Faint);
+                    wish.TextLine(out taste, "", TextColour.Bone).Grow();
                 }).Tall(32);
                 approach.Space();
                 approach.Column(patient =>
@@ -148,21 +148,21 @@ public class DriverDetailsScreen : UIScreen
                     patient.Line();
                     patient.Row(left =>
                     {
-                        left.Words(out patienceText).Grow();
+                        left.TextLine(out patienceText).Grow();
                         left.Segments(out patience, 4, true);
                     }).Tall(42);
                 }, 0).Fit();
                 approach.Row(wait =>
                 {
-                    wait.Icon("clock", 18, Ink.Faint);
-                    wait.Words(out cooldownTimeRemaining, "", Ink.Bone).Grow();
+                    wait.Icon("clock", 18, TextColour.Faint);
+                    wait.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
                 }).Tall(26).As(out cooldownObjects);
             }, 0).Grow().As(out approachDriverPanel);
             upper.Column(locked =>
             {
                 locked.Row(head =>
                 {
-                    head.Icon("lock", 22, Ink.Soft);
+                    head.Icon("lock", 22, TextColour.Soft);
                     head.Heading(Texts.OpensAt).Grow();
                 }).Tall(26);
                 locked.Row(place =>
@@ -185,13 +185,13 @@ public class DriverDetailsScreen : UIScreen
             }, 0).Grow();
             lower.Add(out strategy);
             strategy.Narrow();
-            new Placed(strategy.description.Node).Shrinks(10);
+            new Placed(strategy.description.Node).ShrinkToFit(10);
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
-        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).Loose().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
+        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
         free.Color = Theme.Ink2;
         page.Priced(out skipButton);
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
@@ -230,7 +230,7 @@ public class DriverDetailsScreen : UIScreen
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         var waits = mState == State.OwnedDriver && mDriverInventoryItem is { } approached && User.IsDriverInCooldown(approached, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !waits);
-        hireButton.Label.Say(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
+        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, waits);
 
         if (mDriverBalanceData != null)
@@ -257,7 +257,7 @@ public class DriverDetailsScreen : UIScreen
         comparedWith.SetActive(own != null);
         gain.SetActive(own != null);
         if (own == null) return;
-        comparedWith.Text = Localisation.With(Texts.BesideDriver, own.lastName);
+        comparedWith.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
         gain.ShowGain(overall - own.GetOwnOverall());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
@@ -271,15 +271,15 @@ public class DriverDetailsScreen : UIScreen
     private void SetupApproach(DriverInventoryItem card)
     {
         var waits = User.IsDriverInCooldown(card, out var races);
-        taste.Say(ContractLooks.Taste(card.itemId));
+        taste.SetLocalisedText(ContractLooks.Taste(card.itemId));
         cooldownObjects.SetActive(waits);
         if (waits)
         {
-            cooldownTimeRemaining.Say(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
+            cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
             SetupSkipButton(card);
         }
         ContractLooks.ShowPatience(patience, card);
-        patienceText.Say(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
+        patienceText.SetLocalisedText(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
     /// <summary>Begins contract talks with a driver from outside the team, who then has his full patience.</summary>
@@ -318,7 +318,7 @@ public class DriverDetialsScreenModifiers : UIElement
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.FitHeight, column.PaddingTop) = (2, true, 10);
-        ui.Text(out _, Texts.WhatChangesSkills, Cut.Small, Ink.Faint);
+        ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
         entry = ui.Many<DriverDetailsScreenModifierEntry>(MostEntries);
     }
 
@@ -373,13 +373,13 @@ public class DriverDetialsScreenModifiers : UIElement
 
     /// <summary>All that changes one skill of the car's driver, in one line.</summary>
     public static string Of(Car car, DriverStat stat) =>
-        string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
+        string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>All that changes the skills of the car's driver, one line each: first what changes all of them, then skill by skill.</summary>
     public static string Of(Car car) =>
         string.Join('\n', AllThenEach.Select(stat => (Stat: stat, Changes: ChangesOf(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
-            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.WordsOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(SkillName(block.Stat))}</b>")));
+            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.TextOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(SkillName(block.Stat))}</b>")));
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> ChangesOf(Car car, DriverStat stat) => TraitChanges(car, stat).Concat(EngineerChanges().Where(change => change.Stat == stat));
 
@@ -410,15 +410,15 @@ public class DriverDetailsScreenModifierEntry : UIElement
         ui.Node.Rect.Height = 20;
         ui.Row(row =>
         {
-            row.Small(out modifier, "", Ink.Bone).Grow();
-            row.Text(out stat, "", Cut.NameS);
+            row.Small(out modifier, "", TextColour.Bone).Grow();
+            row.Text(out stat, "", TextStyles.NameS);
         }).Fill();
     }
 
     /// <param name="driver_stat">Count stands for all skills at once.</param>
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
-        modifier.Say(modifier_loc_id);
+        modifier.SetLocalisedText(modifier_loc_id);
         stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.SkillName(driver_stat)), $"{value:+0;-0;+0}");
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }

@@ -33,11 +33,11 @@ public class DriverLevelUpDialogBox : UIDialogBox
             head.Put("Head", out driver.head).Size(72, 72);
             head.Column(names =>
             {
-                names.Title(out title).Shrinks(24);
+                names.Title(out title).ShrinkToFit(24);
                 names.Row(line =>
                 {
-                    line.Words(out driver.fullName, "", Ink.Bone);
-                    line.Words(out driver.level);
+                    line.TextLine(out driver.fullName, "", TextColour.Bone);
+                    line.TextLine(out driver.level);
                 }, 12).Tall(24);
                 driver.fullName.Plain = true;
             }, 0).Grow();
@@ -67,13 +67,13 @@ public class DriverLevelUpDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        resetButton.Clicked.Wire(OnResetButton);
+        resetButton.Clicked.AddPermanent(OnResetButton);
     }
 
     public void Show(DriverInventoryItem inDriver, Action? upgrade_action, Mode mode)
     {
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
-        title.Say(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
+        title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
         var isFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, StepsAhead);
         backButtonInteractable = true;
@@ -113,7 +113,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     private void Refresh()
     {
-        pointsToSpend.Say(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
+        pointsToSpend.SetLocalisedText(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
         var open = mSpentPoints < mPointsToSpend;
         for (var i = 0; i < Skills; i++)
         {

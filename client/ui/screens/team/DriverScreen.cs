@@ -56,14 +56,14 @@ public class UIDriverSide : UIElement
             (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.Bust;
-            head.Numeral(out driver.overall).At(24, 10, 120, 84).Shrinks(56);
+            head.Numeral(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
             head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
-            head.Words(out driver.firstName, "", Ink.Bone).At(58, 112, 280, 23);
-            head.Title(out driver.lastName).At(24, 138, 350, 44).Shrinks(24);
+            head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
+            head.Title(out driver.lastName).At(24, 138, 350, 44).ShrinkToFit(24);
             driver.firstName.Plain = driver.lastName.Plain = true;
-        }).Along(200);
+        }).AlongTop(200);
 
         Node ready = null!, renewal = null!;
         ui.Row(two =>
@@ -73,8 +73,8 @@ public class UIDriverSide : UIElement
                 level.Row(line =>
                 {
                     line.Name(out driver.level).Grow();
-                    line.Text(out driver.levelUpText, "", Cut.NameS, Ink.Good).As(out ready);
-                    line.Text(out _, Texts.TopLevel, Cut.NameS, Ink.Soft).As(out var top);
+                    line.Text(out driver.levelUpText, "", TextStyles.NameS, TextColour.Good).As(out ready);
+                    line.Text(out _, Texts.TopLevel, TextStyles.NameS, TextColour.Soft).As(out var top);
                     driver.maxLevelObjects = [top];
                 }).Tall(22);
                 level.Bar(out var xp, 10);
@@ -85,34 +85,34 @@ public class UIDriverSide : UIElement
             {
                 contract.Row(line =>
                 {
-                    line.Words(out driver.contractRacesRemaining).Grow();
-                    line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out overObject);
-                    line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out driver.wontSignExpiredObject);
+                    line.TextLine(out driver.contractRacesRemaining).Grow();
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).As(out overObject);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).As(out driver.wontSignExpiredObject);
                 }).Tall(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
-        }, 24, stretch: true).Along(38, 212, 24, 24);
+        }, 24, stretch: true).AlongTop(38, 212, 24, 24);
 
         ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
-            .With<GridGroup>(grid => grid.RowSpacing = 10).Along(82, 266, 24, 24);
+            .With<GridGroup>(grid => grid.RowSpacing = 10).AlongTop(82, 266, 24, 24);
 
         ui.Box(foot =>
         {
             foot.Add(out strategy).Fill().As(out strategyPanel);
             foot.Add(out driver.permanentTrait).Fill();
-        }).AlongFoot(66, 80, 24, 24).Drops();
+        }).AlongBottom(66, 80, 24, 24).Drops();
         ui.Row(terms =>
         {
             terms.Add(out driver.renewButton).Grow(2);
             terms.Button(out newTermsButton, Texts.NewTerms).Grow();
-        }, 16).AlongFoot(48, 89, 24, 24).As(out renewal);
-        ui.Name(out driver.wontSignDetailsText, "", Ink.Bad).AlongFoot(48, 89, 24, 24).As(out driver.wontSignObject);
+        }, 16).AlongBottom(48, 89, 24, 24).As(out renewal);
+        ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).As(out driver.wontSignObject);
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();
             row.Button(out strategyButton, Texts.Strategy).Grow();
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
-        }, 16, stretch: true).AlongFoot(48, 16, 24, 24);
+        }, 16, stretch: true).AlongBottom(48, 16, 24, 24);
         (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
         (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [overObject, renewal]);
     }
@@ -120,8 +120,8 @@ public class UIDriverSide : UIElement
     protected override void OnCreate()
     {
         driver.Wire();
-        detailsButton.Clicked.Wire(() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex));
-        strategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        detailsButton.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex));
+        strategyButton.Clicked.AddPermanent(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
     }
 
     public void Setup(int car)

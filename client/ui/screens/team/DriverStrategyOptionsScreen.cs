@@ -44,11 +44,11 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         (car1Label, car2Label) = ([first], [second]);
         page.Ui.Row(vote =>
         {
-            vote.Words(Texts.BanVoteInfo, Ink.Bone).Grow();
-            vote.Icon("clock", 16, Ink.Soft);
+            vote.TextLine(Texts.BanVoteInfo, TextColour.Bone).Grow();
+            vote.Icon("clock", 16, TextColour.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
-        }).Along(40, 84, 32, 504).As(out var banned);
-        page.Ui.Text(out collected, "", Cut.NameS, Ink.Soft, Align.End).Right(504, 98, 300, 24).Shrinks(12);
+        }).AlongTop(40, 84, 32, 504).As(out var banned);
+        page.Ui.Text(out collected, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
         page.Detail(panel =>
@@ -57,10 +57,10 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             panel.Box(head =>
             {
                 head.Put("Head", out driver.head).AlongLeft(92);
-                head.Title(out driver.lastName).At(108, 8, 300, 44).Shrinks(24);
-                head.Words(out driver.firstName, "", Ink.Bone).At(108, 48, 280, 23);
+                head.Title(out driver.lastName).At(108, 8, 300, 44).ShrinkToFit(24);
+                head.TextLine(out driver.firstName, "", TextColour.Bone).At(108, 48, 280, 23);
                 driver.lastName.Plain = driver.firstName.Plain = true;
-            }).Along(84, 24, 24, 24);
+            }).AlongTop(84, 24, 24, 24);
             panel.Add(out UICarStatsWidget stats).Fill(24, 124, 24, 16);
             carStatsWidget = stats;
         });
@@ -99,7 +99,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         viewEnginesButton.Node.Parent!.Rect.BottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
-        collected.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
+        collected.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
         driver.Setup(Team.GetCar(GetCarIndex()).driver);
         osaList.RefreshItems();
     }

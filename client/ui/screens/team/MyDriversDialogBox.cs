@@ -8,7 +8,7 @@ public class MyDriversDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Title(Texts.YourDrivers);
         dialog.Body(out outOfContractText, Texts.DriversWithoutContract).As(out var reason);
         outOfContractObjects = [reason];
@@ -30,14 +30,14 @@ public class MyDriversDialogBox : UIDialogBox
                         driver.fullName.Plain = true;
                         names.Segments(out driver.contractSlider, 8);
                         names.Small(out driver.contractRacesRemaining).As(out driver.contractObject);
-                        names.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).Tall(18).As(out over);
-                        names.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).Tall(18).As(out driver.wontSignExpiredObject);
+                        names.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).Tall(18).As(out over);
+                        names.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).Tall(18).As(out driver.wontSignExpiredObject);
                     }, 5).Grow();
                     row.Title(out driver.overall);
                 }, 16).Tall(84);
                 rows.Add<UIDriverContractLine>(out var terms).Tall(52);
                 driver.driverContractDetails = terms;
-                rows.Words(out driver.wontSignDetailsText, "", Ink.Bad).Tall(40).As(out driver.wontSignObject);
+                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Tall(40).As(out driver.wontSignObject);
                 rows.Row(row =>
                 {
                     row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);
@@ -58,7 +58,7 @@ public class MyDriversDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        viewDriversButton.Clicked.Wire(OnViewDrivers);
+        viewDriversButton.Clicked.AddPermanent(OnViewDrivers);
         foreach (var driver in drivers)
         {
             driver.Wire();

@@ -28,7 +28,7 @@ public class MyTeamScreen : UIScreen, IHasMode
             {
                 drivers = people.Many<UITeamDriver>(Team.CAR_COUNT);
                 foreach (var driver in drivers) new Placed(driver.Node).Grow();
-                people.Press(out engineerButton, LayEngineer).Grow().As(out mEngineerPanel);
+                people.ClickableBox(out engineerButton, LayEngineer).Grow().As(out mEngineerPanel);
             }, 16, stretch: true).Fill(24, 88, 24, 160);
             team.Row(tiles =>
             {
@@ -37,12 +37,12 @@ public class MyTeamScreen : UIScreen, IHasMode
                 sponsors.tile = sponsorsTile;
                 tiles.Add(out staffTile).Wide(220);
                 tiles.Add(out strategyTile).Wide(220);
-            }, 16, stretch: true).Foot(24, 24, 720, 120);
+            }, 16, stretch: true).BottomLeft(24, 24, 720, 120);
             team.Row(ways =>
             {
                 ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
                 ways.Main(out renewButton, Texts.RenewContract, "").AtLeast(220);
-            }, 16, Align.End).FootRight(24, 16, 480, 56);
+            }, 16, Align.End).BottomRight(24, 16, 480, 56);
         }, "Team").As(out teamObject);
         page.Ui.Tabs(tabs =>
         {
@@ -53,9 +53,9 @@ public class MyTeamScreen : UIScreen, IHasMode
 
     private void LayEngineer(Ui card)
     {
-        card.Node.Add<SurfaceLook>();
+        card.Node.Add<SurfaceGraphic>();
         engineer = card.Node.Add<UIEngineer>();
-        card.Box(head => engineer.LayHead(head, UITeamDriver.Head)).Along(UITeamDriver.Head);
+        card.Box(head => engineer.LayHead(head, UITeamDriver.Head)).AlongTop(UITeamDriver.Head);
         card.Column(facts =>
         {
             facts.Row(skills =>
@@ -73,7 +73,7 @@ public class MyTeamScreen : UIScreen, IHasMode
             }, 8).Tall(44);
             engineer.LayContract(facts);
             facts.Segments(out engineer.racesRemaningSlider, 8);
-            facts.Name(Texts.OutOfContract, Ink.Bad).As(out engineer.contractExpired);
+            facts.Name(Texts.OutOfContract, TextColour.Bad).As(out engineer.contractExpired);
         }, 8).Fill(24, UITeamDriver.Head + 12, 24, 12);
     }
 
@@ -129,7 +129,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         mEngineerPanel.SetActive(factory && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, factory ? Localisation.With(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.With(Texts.HomeOpensInTier, Headquarters.OpensAt + 1));
+        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, factory ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1));
         staffTile.button.Interactable = factory;
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
@@ -137,7 +137,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         // A driver who refuses to sign says so on his card. The button is for the others, and says what they want.
         var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(talks.Length > 0);
-        renewButton.Label.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
+        renewButton.Label.SetLocalisedText(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
     }
 }
 
@@ -153,9 +153,9 @@ public sealed class UITeamDriver : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
+        ui.Node.Add<SurfaceGraphic>();
         driver = ui.Node.Add<UIDriver>();
-        ui.Press(out button, card =>
+        ui.ClickableBox(out button, card =>
         {
             card.Box(head =>
             {
@@ -166,21 +166,21 @@ public sealed class UITeamDriver : UIElement
                 head.NameShade();
                 head.Numeral(out driver.overall).At(24, 10, 140, 84);
                 head.Plate(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
-                head.Words(out driver.firstName, "", Ink.Bone).At(24, Head - 78, 200, 23);
-                head.Title(out driver.lastName).At(24, Head - 54, 340, 44).Shrinks(24);
+                head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, Head - 78, 200, 23);
+                head.Title(out driver.lastName).At(24, Head - 54, 340, 44).ShrinkToFit(24);
                 driver.firstName.Plain = driver.lastName.Plain = true;
-            }).Along(Head);
+            }).AlongTop(Head);
             card.Column(facts =>
             {
                 facts.Add(out overallStat).Tall(36);
                 facts.Box(trait =>
                 {
                     trait.Add(out driver.permanentTrait).Fill();
-                    trait.Body(out driver.wontSignDetailsText, "", Ink.Bad).Fill(0, 8, 0, 0).As(out driver.wontSignObject);
+                    trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0).As(out driver.wontSignObject);
                 }).Tall(66);
-                facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
-                facts.Name(Texts.OutOfContract, Ink.Bad).As(out var over);
-                facts.Name(Texts.OutOfContract, Ink.Bad).As(out driver.wontSignExpiredObject);
+                facts.TextLine(out driver.contractRacesRemaining).As(out driver.contractObject);
+                facts.Name(Texts.OutOfContract, TextColour.Bad).As(out var over);
+                facts.Name(Texts.OutOfContract, TextColour.Bad).As(out driver.wontSignExpiredObject);
                 facts.Segments(out driver.contractSlider, 8);
                 facts.Space();
                 driver.outOfContractObjects = [over];
@@ -191,7 +191,7 @@ public sealed class UITeamDriver : UIElement
     protected override void OnCreate()
     {
         driver.Wire();
-        button.Clicked.Wire(() => DriverDetailsScreen.OpenWithCarIndex(_car));
+        button.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(_car));
     }
 
     public void Setup(int car)

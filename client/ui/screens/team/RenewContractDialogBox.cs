@@ -10,11 +10,11 @@ public class RenewContractDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
     {
-        dialog.Sign("contract", Ink.Bad);
+        dialog.Sign("contract", TextColour.Bad);
         dialog.Title(Texts.ContractsOver);
         dialog.Body(out driverContractDescriptionText);
         dialog.Rows(rows => driverEntries = rows.Many<UIRenewDriverEntry>(2));
-        dialog.Content.Name(out numberOfDriversAvailableToRace, "", Ink.Soft);
+        dialog.Content.Name(out numberOfDriversAvailableToRace, "", TextColour.Soft);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).Button()]);
     });
 
@@ -37,7 +37,7 @@ public class RenewContractDialogBox : UIDialogBox
         }
         // Each signs for as long as the last time, so two may sign for different lengths.
         driverContractDescriptionText.SetActive(lengths.Count == 1);
-        driverContractDescriptionText.Say(Texts.NewContractLength, lengths.FirstOrDefault());
+        driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, lengths.FirstOrDefault());
         ShowReady();
         return true;
     }
@@ -45,7 +45,7 @@ public class RenewContractDialogBox : UIDialogBox
     private void ShowReady()
     {
         var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
-        numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
+        numberOfDriversAvailableToRace.SetLocalisedText(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
     }
 
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
@@ -93,13 +93,13 @@ public class UIRenewDriverEntry : UIElement
             row.Put("Head", out driver.head).Size(72, 66);
             row.Column(who =>
             {
-                who.Name(out driver.fullName).Shrinks(14);
-                who.Small(out length).Shrinks(11);
-                who.Words(out driver.wontSignDetailsText, "", Ink.Bad).Shrinks(12).As(out driver.wontSignObject);
+                who.Name(out driver.fullName).ShrinkToFit(14);
+                who.Small(out length).ShrinkToFit(11);
+                who.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).As(out driver.wontSignObject);
             }, 4).Grow();
             driver.fullName.Plain = true;
-            row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
-            row.Words(Texts.Waiting).As(out loadingContainer);
+            row.Name(Texts.Renewed, TextColour.Good).As(out contractRenewdContainer);
+            row.TextLine(Texts.Waiting).As(out loadingContainer);
             row.IconButton(out swapButton, "swap");
             row.Add(out renewButton).Size(296, 48);
             row.Button(out newTermsButton, Texts.NewTerms).Size(296, 48);
@@ -108,8 +108,8 @@ public class UIRenewDriverEntry : UIElement
 
     protected override void OnCreate()
     {
-        swapButton.Clicked.Wire(OnSwapButton);
-        newTermsButton.Clicked.Wire(OnNewTerms);
+        swapButton.Clicked.AddPermanent(OnSwapButton);
+        newTermsButton.Clicked.AddPermanent(OnNewTerms);
     }
 
     private void OnNewTerms()
@@ -147,7 +147,7 @@ public class UIRenewDriverEntry : UIElement
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
         (mDriver, mDialog) = (card, dialog);
-        length.Say(Texts.DealOfferLength, card.contractLength);
+        length.SetLocalisedText(Texts.DealOfferLength, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
         ShowWay(card);

@@ -33,12 +33,12 @@ public class ReplaceStaffScreen : UIScreen
         page.First(half =>
         {
             half.Add(out newDriver).Fill();
-            half.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24);
+            half.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
         });
         page.Second(half =>
         {
             half.Add(out driverToReplace).Fill();
-            half.Add(out selection).AlongFoot(52, 24, 24, 24);
+            half.Add(out selection).AlongBottom(52, 24, 24, 24);
             selection.isListCyclic = true;
         });
         page.Ui.Row(row =>
@@ -50,7 +50,7 @@ public class ReplaceStaffScreen : UIScreen
             Term(row, Texts.SigningCost, out contractCost);
             Term(row, Texts.TermStaff, out contractStaff);
             Term(row, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongFoot(84, 96, 24, 24);
+        }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongBottom(84, 96, 24, 24);
         page.Main(out signButton, Texts.Sign, "contract");
     });
 
@@ -98,7 +98,7 @@ public class ReplaceStaffScreen : UIScreen
         contractCarQuality.Text = ContractLooks.CarQuality(DriverContracts.GetCarQuality());
         contractStaff.Text = ContractLooks.Staff(mStaff);
         contractCost.Text = ContractLooks.Money(mCost);
-        contractRacesRemaining.Say(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
+        contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.Filled = DriverContracts.GetContractLength();
 
         // A driver can only be replaced if his staff and the free staff together are enough for the new one.
@@ -169,7 +169,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public override NavigationButtonEvent OnBackButton()
     {
-        GenericConfirmationDialogBox.Ask(Texts.WalkAwayTitle, Texts.WalkAwayInfo, Texts.Confirm, PissOffDriver);
+        GenericConfirmationDialogBox.Confirm(Texts.WalkAwayTitle, Texts.WalkAwayInfo, Texts.Confirm, PissOffDriver);
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -206,9 +206,9 @@ public class UIReplaceDriver : UIElement
             head.Numeral(out driver.overall).At(24, 50, 140, 84);
             head.Title(out gain).At(128, 62, 120, 40);
             head.Name(out driver.rarity).At(128, 102, 180, 22);
-            head.Title(out driver.lastName).At(24, 134, 350, 44).Shrinks(24);
+            head.Title(out driver.lastName).At(24, 134, 350, 44).ShrinkToFit(24);
             driver.lastName.Plain = true;
-        }).Along(184);
+        }).AlongTop(184);
         UIEditDeckDriverStatBar.LayAll(ui, out driver.driverStats, 3).Fill(24, 196, 24, 92);
     }
 
@@ -216,7 +216,7 @@ public class UIReplaceDriver : UIElement
     {
         _card = card;
         driver.Setup(card);
-        role.Say(what);
+        role.SetLocalisedText(what);
         gain.Text = "";
         if (card == null) return;
         GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOwnOverall());

@@ -45,7 +45,7 @@ public class ScoutingScreen : UIScreen
             foreach (var (sort, column) in Columns)
             {
                 heads.Add(out tableSortToggles[(int)sort]).At(column.Left, 0, 110, 32);
-                tableSortToggles[(int)sort].label.Say(column.Head);
+                tableSortToggles[(int)sort].label.SetLocalisedText(column.Head);
             }
             var group = heads.Node.Add<ToggleGroup>();
             foreach (var sort in tableSortToggles) sort.toggle.Group = group;
@@ -127,13 +127,13 @@ public class UIScoutingScreenTableSort : UIElement
         var face = ui.Node.Add<HeadFace>();
         ui.Row(row =>
         {
-            row.Text(out label, "", Cut.NameS);
-            row.Icon(out mArrow, "down", 12, Ink.Bone);
+            row.Text(out label, "", TextStyles.NameS);
+            row.Icon(out mArrow, "down", 12, TextColour.Bone);
         }, 6).Fill();
-        face.Writes(label, Theme.Bone2, Theme.Bone);
-        face.Writes(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
-        toggle.Changed.Wire(OnToggle);
-        toggle.PressedAgain.Wire(() => OnToggle(true));
+        face.AddTinted(label, Theme.Bone2, Theme.Bone);
+        face.AddTinted(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        toggle.Changed.AddPermanent(OnToggle);
+        toggle.PressedAgain.AddPermanent(() => OnToggle(true));
     }
 
     public void Setup(Sorts sort, ScoutingScreen screen)
@@ -192,7 +192,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         (_offset, _rested) = (scrollView.Offset, scrollView.Offset == _offset ? _rested + Clock.Delta : 0);
         if (isByMouse && _rested < Rest) return;
         foreach (var row in Rows.Values)
-            if ((isByMouse ? row.toggle.Look.Hovered : row.toggle.Look.Focused) && row.Driver is { } driver && driver != _selected)
+            if ((isByMouse ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selected)
             {
                 Select(driver);
                 break;
@@ -243,33 +243,33 @@ public class UIDriverSearchEntry : UIElement
         {
             row.Put("Strip", out mStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
-            row.Name(out lastName).At(LeftOf(Sorts.Name), 13, 136, 22).Shrinks(14);
+            row.Name(out lastName).At(LeftOf(Sorts.Name), 13, 136, 22).ShrinkToFit(14);
             row.Flag(out flag, 20).At(LeftOf(Sorts.Name), 37, 20, 14);
             row.Small(out firstName).At(LeftOf(Sorts.Name) + 28, 35, 108, 18);
             row.Title(out overall).At(LeftOf(Sorts.Overall), 13, 70, 40);
-            row.Text(out quality, "", Cut.NameS).At(LeftOf(Sorts.Quality), 24, 98, 18);
+            row.Text(out quality, "", TextStyles.NameS).At(LeftOf(Sorts.Quality), 24, 98, 18);
             row.Add(out trait).At(LeftOf(Sorts.Patience) - 44, 11, 44, 44);
             row.Segments(out patience, 4, true).At(LeftOf(Sorts.Patience), 25, 60, 16);
-            row.Small(out experience, "", Ink.Bone).At(LeftOf(Sorts.XP), 24, 68, 18);
+            row.Small(out experience, "", TextColour.Bone).At(LeftOf(Sorts.XP), 24, 68, 18);
             row.Box(status =>
             {
-                status.Small(Texts.OpenToTalks, Ink.Bone).Fill().As(out availableObject);
-                status.Small(Texts.TermsOnTable, Ink.Bone).Fill().As(out inProgressObject);
+                status.Small(Texts.OpenToTalks, TextColour.Bone).Fill().As(out availableObject);
+                status.Small(Texts.TermsOnTable, TextColour.Bone).Fill().As(out inProgressObject);
                 status.Row(wait =>
                 {
-                    wait.Icon("clock", 14, Ink.Faint);
-                    wait.Small(out cooldownTimeRemaining, "", Ink.Faint).Grow();
+                    wait.Icon("clock", 14, TextColour.Faint);
+                    wait.Small(out cooldownTimeRemaining, "", TextColour.Faint).Grow();
                 }, 5).Fill().As(out cooldownObject);
             }).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out statusObject);
             row.Row(locked =>
             {
-                locked.Icon("lock", 14, Ink.Faint);
-                locked.Small(out unlocksAt, "", Ink.Faint);
+                locked.Icon("lock", 14, TextColour.Faint);
+                locked.Small(out unlocksAt, "", TextColour.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
             }, 5).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
         }).Fill().Part(out mFace);
         lastName.Plain = firstName.Plain = true;
-        toggle.Changed.Wire(_ =>
+        toggle.Changed.AddPermanent(_ =>
         {
             if (Driver is not { } driver) return;
             toggle.SetQuietly(true);
@@ -280,7 +280,7 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverBalanceData driver)
     {
         (mBalanceData, mInventoryItem) = (driver, null);
-        Show(DriverFace.Of(driver), driver.GetPermanentTrait());
+        Show(DriverCardData.Of(driver), driver.GetPermanentTrait());
         patience.SetActive(false);
         experience.Text = "";
         ShowLock(driver, true);
@@ -290,19 +290,19 @@ public class UIDriverSearchEntry : UIElement
     {
         (mBalanceData, mInventoryItem) = (null, card);
         Show(DriverFaces.Of(card), card.GetPermanentTrait());
-        experience.Say(Texts.Level, card.level + 1);
+        experience.SetLocalisedText(Texts.Level, card.level + 1);
         var isOpen = InventoryManager.IsUnlocked(card.data);
         ShowLock(card.data, !isOpen);
         var waits = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
         cooldownObject.SetActive(waits);
         inProgressObject.SetActive(!waits && card.dealPoint != 0);
         availableObject.SetActive(!waits && card.dealPoint == 0);
-        if (waits) cooldownTimeRemaining.Say(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
+        if (waits) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
         ContractLooks.ShowPatience(patience, card);
         patience.SetActive(isOpen && inProgressObject.ActiveSelf);
     }
 
-    private void Show(DriverFace driver, BaseTrait? lasting)
+    private void Show(DriverCardData driver, BaseTrait? lasting)
     {
         var colours = Theme.Quality(driver.Quality);
         mStrip.Quality = head.Quality = driver.Quality;
@@ -311,11 +311,11 @@ public class UIDriverSearchEntry : UIElement
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
         quality.Text = QualityNames.Of(driver.Quality);
-        mFace.Writes(quality, colours.Light, colours.OnBone);
+        mFace.AddTinted(quality, colours.Light, colours.OnBone);
         trait.SetActive(lasting != null);
         if (lasting == null) return;
         trait.Setup(lasting, true);
-        mFace.Writes(trait.logo, trait.logo.Color, Ui.OnBone(trait.logo.Color));
+        mFace.AddTinted(trait.logo, trait.logo.Color, Ui.OnBone(trait.logo.Color));
     }
 
     private void ShowLock(DriverBalanceData driver, bool locked)
@@ -344,9 +344,9 @@ public class UIScoutingDetail : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Add(out head).Along(224);
+        ui.Add(out head).AlongTop(224);
         driverStats = new UIEditDeckDriverStatBar[6];
-        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).Along(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
+        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).AlongTop(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
         ui.Row(trait =>
         {
             trait.Icon(out traitIcon, "rain", 26);
@@ -355,14 +355,14 @@ public class UIScoutingDetail : UIElement
                 words.Name(out traitName);
                 words.Small(out traitText);
             }, 0).Grow();
-        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(56, 380, 24, 24).Drops();
+        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).Drops();
         ui.Row(wish =>
         {
-            wish.Icon("chat", 18, Ink.Faint);
-            wish.Words(out taste, "", Ink.Bone).Grow();
-        }).Along(26, 441, 24, 24);
-        ui.Button(out detailsButton, Texts.DriverDetails).AlongFoot(48, 16, 24, 24);
-        detailsButton.Clicked.Wire(() =>
+            wish.Icon("chat", 18, TextColour.Faint);
+            wish.TextLine(out taste, "", TextColour.Bone).Grow();
+        }).AlongTop(26, 441, 24, 24);
+        ui.Button(out detailsButton, Texts.DriverDetails).AlongBottom(48, 16, 24, 24);
+        detailsButton.Clicked.AddPermanent(() =>
         {
             if (mDriver != null) UIDriverSearchEntry.Open(mDriver);
         });
@@ -372,7 +372,7 @@ public class UIScoutingDetail : UIElement
     {
         mDriver = driver;
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
-        head.Setup(card == null ? DriverFace.Of(driver) : DriverFaces.Of(card));
+        head.Setup(card == null ? DriverCardData.Of(driver) : DriverFaces.Of(card));
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
@@ -380,11 +380,11 @@ public class UIScoutingDetail : UIElement
         }
         if ((card?.GetPermanentTrait() ?? driver.GetPermanentTrait()) is { } trait)
         {
-            traitName.Say(trait.name);
+            traitName.SetLocalisedText(trait.name);
             traitText.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
             traitIcon.Name = trait.iconName;
             traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }
-        taste.Say(ContractLooks.Taste(driver.ID));
+        taste.SetLocalisedText(ContractLooks.Taste(driver.ID));
     }
 }

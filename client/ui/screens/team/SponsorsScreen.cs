@@ -24,7 +24,7 @@ public class SponsorsScreen : UIScreen
         {
             tiers.Row(steps =>
             {
-                steps.Words(out mTurn, "", Ink.Bone);
+                steps.TextLine(out mTurn, "", TextColour.Bone);
                 steps.Space();
                 signs = new Icon[MostTiers];
                 for (var i = 0; i < MostTiers; i++) steps.Icon(out signs[i], "lock", 20);
@@ -40,13 +40,13 @@ public class SponsorsScreen : UIScreen
                 place.Column(done =>
                 {
                     done.Space();
-                    done.Row(sign => sign.Icon("check", 44, Ink.Good), along: Align.Centre);
-                    done.Body(out var text, Texts.SponsorsAllPaid, Ink.Bone);
-                    (text.Style, text.Horizontal) = (Cut.NameL, Align.Centre);
+                    done.Row(sign => sign.Icon("check", 44, TextColour.Good), along: Align.Centre);
+                    done.Body(out var text, Texts.SponsorsAllPaid, TextColour.Bone);
+                    (text.Style, text.Horizontal) = (TextStyles.NameL, Align.Centre);
                     done.Space();
                 }, 16).Pad(24).Fill().On(Surface.Panel).As(out sponsorComplete);
             }).Grow();
-        }, 12, name: "Tiers").FootRight(24, 24, 420, 312);
+        }, 12, name: "Tiers").BottomRight(24, 24, 420, 312);
     });
 
     public override void OnStart()
@@ -82,7 +82,7 @@ public class SponsorsScreen : UIScreen
         }
         var isOver = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(isOver);
-        mTurn.Say(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
+        mTurn.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's answer, and updates the page.</summary>
@@ -130,10 +130,10 @@ public class SponsorObjectiveWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Put("Board", out mBoard).Along(76, 0);
-        ui.Icon(out mSign, "contract", 44).Along(44, 26);
-        ui.Text(out about, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 40, 8, 8);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Put("Board", out mBoard).AlongTop(76, 0);
+        ui.Icon(out mSign, "contract", 44).AlongTop(44, 26);
+        ui.Text(out about, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 40, 8, 8);
         ui.Column(column =>
         {
             column.Row(pay =>
@@ -142,15 +142,15 @@ public class SponsorObjectiveWidget : UIElement
                 pay.Add(out collectPaddockReward).Tall(44).Grow();
                 collectCashReward.currencyAmount.Horizontal = Align.Start;
                 collectPaddockReward.currencyAmount.Horizontal = Align.End;
-                collectCashReward.currencyAmount.Style = Cut.Title with { Size = 36 };
+                collectCashReward.currencyAmount.Style = TextStyles.Title with { Size = 36 };
 
                 // The text can shrink, because sponsors pay millions in the higher tiers.
-                new Placed(collectCashReward.currencyAmount.Node).Shrinks(20);
-                collectPaddockReward.currencyAmount.Style = Cut.NameL;
+                new Placed(collectCashReward.currencyAmount.Node).ShrinkToFit(20);
+                collectPaddockReward.currencyAmount.Style = TextStyles.NameL;
             }, 8).Tall(48).As(out rewards);
             column.Row(wait =>
             {
-                wait.Words(Texts.SponsorPaysIn).Grow();
+                wait.TextLine(Texts.SponsorPaysIn).Grow();
                 wait.Clock(out _).With(out inProgressCountdown);
             }).Tall(44).As(out mWaits);
             column.Space();
@@ -161,8 +161,8 @@ public class SponsorObjectiveWidget : UIElement
 
     protected override void OnCreate()
     {
-        signBtn.Clicked.Wire(OnSign);
-        collectBtn.Clicked.Wire(OnCollect);
+        signBtn.Clicked.AddPermanent(OnSign);
+        collectBtn.Clicked.AddPermanent(OnCollect);
     }
 
     public void Setup(int index, SponsorPlayerData inSponsorData)
@@ -201,7 +201,7 @@ public class SponsorObjectiveWidget : UIElement
             State.WaitRaceToCollect => ("flag", Theme.Bone),
             _ => ("clock", Theme.Bone),
         };
-        about.Say(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
+        about.SetLocalisedText(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
@@ -211,9 +211,9 @@ public class SponsorObjectiveWidget : UIElement
         var asks = inState == State.Ready;
         mBoard.SetActive(!asks);
         mSign.SetActive(asks);
-        (about.Style, about.Wrap, about.MaxLines) = (asks ? Cut.NameL : Cut.NameM, asks, asks ? 2 : 1);
-        if (asks) new Placed(about.Node).Along(60, 86, 24, 24);
-        else new Placed(about.Node).AlongFoot(22, 32, 24, 24);
+        (about.Style, about.Wrap, about.MaxLines) = (asks ? TextStyles.NameL : TextStyles.NameM, asks, asks ? 2 : 1);
+        if (asks) new Placed(about.Node).AlongTop(60, 86, 24, 24);
+        else new Placed(about.Node).AlongBottom(22, 32, 24, 24);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
         var pays = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
         rewards.SetActive(pays);
@@ -267,10 +267,10 @@ public class SponsorObjectiveWidget : UIElement
 }
 
 /// <summary>A sponsor's board, as it stands along the circuits.</summary>
-public sealed class SponsorBoard : StillPicture
+public sealed class SponsorBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
-    public int Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = -1;
+    public int Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = -1;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -282,7 +282,7 @@ public sealed class SponsorBoard : StillPicture
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(ground, SKColors.White, .08f), Theme.Mix(ground, Theme.Ink0, .16f)));
         TrackSigns.Write(canvas, name, ink, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        SurfaceGraphic.LastLight(canvas, box);
     }
 }
 
@@ -298,11 +298,11 @@ public class SponsorSelectOption : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Put("Logo", out logo).Along(84);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Put("Logo", out logo).AlongTop(84);
         ui.Column(column =>
         {
-            column.Title(out cashReward).Shrinks(26);
+            column.Title(out cashReward).ShrinkToFit(26);
             column.Row(more =>
             {
                 more.Heading(out paddockReward).Grow();
@@ -314,7 +314,7 @@ public class SponsorSelectOption : UIElement
         }, 8).Fill(20, 100, 20, 20);
     }
 
-    protected override void OnCreate() => signBtn.Clicked.Wire(OnSign);
+    protected override void OnCreate() => signBtn.Clicked.AddPermanent(OnSign);
 
     public void Setup(SponsorSelectDialogBox inDialog, SponsorObjective inObjective, int inObjectiveIndex)
     {
@@ -362,7 +362,7 @@ public class UIHomeScreenSponsors : Component
         var data = Game.instance.userDataManager.sponsorData;
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
         var over = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
-        var text = !open ? Localisation.With(Texts.HomeOpensInTier, opens + 1)
+        var text = !open ? Localisation.Format(Texts.HomeOpensInTier, opens + 1)
             : over ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)

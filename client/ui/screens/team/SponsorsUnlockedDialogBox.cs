@@ -10,7 +10,7 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
         boards = new SponsorBoard[Boards];
         for (var i = 0; i < Boards; i++)
         {
-            dialog.Panel.Put("Board", out boards[i]).Along(58, 30 + i * 66, 44 + i * 14, 44 + (Boards - 1 - i) * 14);
+            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (Boards - 1 - i) * 14);
             boards[i].Sponsor = i;
         }
         dialog.Content.Space(290);

@@ -11,7 +11,7 @@ public class StaffDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        goesWithPage = true;
+        closesWithPage = true;
         dialog.Sign("staff");
         dialog.Title(out titleLabel);
         dialog.Body(Texts.StaffShortHint).As(out insufficientStaff);
@@ -32,7 +32,7 @@ public class StaffDialogBox : UIDialogBox
     public void Show(State state)
     {
         Open();
-        titleLabel.Say(state == State.Overview ? Texts.Staff : Texts.NotEnoughStaff);
+        titleLabel.SetLocalisedText(state == State.Overview ? Texts.Staff : Texts.NotEnoughStaff);
         insufficientStaff.SetActive(state == State.InsufficientStaff);
         ShowPeople();
         continueButton!.SetActive(Headquarters.IsOpen);
@@ -99,14 +99,14 @@ public class UIAssignedStaffEntry : UIElement
         ui.Node.Rect.Height = 30;
         ui.Row(row =>
         {
-            row.Words(out assignedTo).Grow();
+            row.TextLine(out assignedTo).Grow();
             row.Name(out amount);
         }).Fill();
     }
 
     public void Setup(string what, int people)
     {
-        assignedTo.Say(what);
+        assignedTo.SetLocalisedText(what);
         GameUtility.SetOptionalTextIntValue(amount, people);
     }
 }

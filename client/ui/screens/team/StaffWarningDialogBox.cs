@@ -15,7 +15,7 @@ public class StaffWarningDialogBox : UIDialogBox
             head.Column(words =>
             {
                 words.Title(Texts.NotEnoughStaff);
-                words.Words(out newDriver.fullName, "", Ink.Soft);
+                words.TextLine(out newDriver.fullName, "", TextColour.Soft);
                 newDriver.fullName.Plain = true;
             }, 2).Grow();
         }, 20).Tall(84);
@@ -49,7 +49,7 @@ public class StaffWarningDialogBox : UIDialogBox
         driver1.Setup(team.GetCar(0).driver, driver1_staff, first);
         driver2.Setup(team.GetCar(1).driver, driver2_staff, second);
         continueButtonInteractable = first || second;
-        explanationText.Text = Localisation.With(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(first ? 0 : 1).driver?.lastName ?? "");
+        explanationText.Text = Localisation.Format(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(first ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

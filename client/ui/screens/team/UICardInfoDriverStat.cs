@@ -22,15 +22,15 @@ public class UICardInfoDriverStat : UIElement
         ui.Node.Rect.Height = 56;
         ui.Row(row =>
         {
-            row.Icon(out icon, "overtake", 22, Ink.Soft);
+            row.Icon(out icon, "overtake", 22, TextColour.Soft);
             row.Column(middle =>
             {
                 middle.Row(line =>
                 {
-                    line.Words(out title, "", Ink.Bone);
-                    line.Small(out description, "", Ink.Faint).Grow().Giving();
+                    line.TextLine(out title, "", TextColour.Bone);
+                    line.Small(out description, "", TextColour.Faint).Grow().Giving();
                     line.Small(out bonusText);
-                    line.Name(out deltaText, "", Ink.Amber).As(out deltaObject);
+                    line.Name(out deltaText, "", TextColour.Amber).As(out deltaObject);
                     line.Value(out stat);
                 }, 10).Tall(26);
                 middle.Add(out upgradeFill);
@@ -38,7 +38,7 @@ public class UICardInfoDriverStat : UIElement
             row.IconButton(out upgradeButton, "plus", 40).As(out var plus);
             canUpgradeObjects = [plus];
         }, 16).Fill();
-        upgradeButton.Clicked.Wire(OnUpgradeButton);
+        upgradeButton.Clicked.AddPermanent(OnUpgradeButton);
     }
 
     /// <summary>When all points are distributed anew, the skill begins at the driver's original value.</summary>
@@ -62,7 +62,7 @@ public class UICardInfoDriverStat : UIElement
     {
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
-        bonusText.Text = Localisation.With(Texts.SkillBonus, bonusText.Text);
+        bonusText.Text = Localisation.Format(Texts.SkillBonus, bonusText.Text);
     }
 
     private void Begin(int driver_stat, int brought, int value)
@@ -76,8 +76,8 @@ public class UICardInfoDriverStat : UIElement
     private void SetCommon(int driver_stat)
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
-        title.Say(CardLooks.GetLocalisationString((DriverStats)driver_stat));
-        description.Say(Uses[driver_stat]);
+        title.SetLocalisedText(CardLooks.GetLocalisationString((DriverStats)driver_stat));
+        description.SetLocalisedText(Uses[driver_stat]);
     }
 
     private static readonly string[] Uses = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];

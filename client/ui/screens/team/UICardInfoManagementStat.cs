@@ -12,8 +12,8 @@ public class UICardInfoManagementStat : UICardInfoDriverStat
     {
         if (card.trait is not { } trait) return;
         icon.Name = trait.iconName;
-        title.Say(trait.name);
-        description.Say(trait.cardDescription, trait.SetupLocalisation());
+        title.SetLocalisedText(trait.name);
+        description.SetLocalisedText(trait.cardDescription, trait.SetupLocalisation());
         SetDelta(0, false);
         SetUpgradeObjects(false);
         upgradeFill.SetActive(false);

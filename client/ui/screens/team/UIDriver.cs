@@ -14,7 +14,7 @@ public class UIDriver : Component
     /// <summary>The driver's picture in four forms. A page sets the one for which it has room.</summary>
     public PersonLook person;
     public HeadPicture head;
-    public FieldLook sky;
+    public FieldGraphic sky;
     public Portrait portrait;
 
     public UIEditDeckDriverStatBar[] driverStats = [];
@@ -41,21 +41,21 @@ public class UIDriver : Component
     /// <param name="below">Room left at the foot for what the page adds.</param>
     public void LayOutSubject(Ui subject, float below = 0)
     {
-        subject.Put("Person", out person).Foot(-54, -8, 590, 590);
+        subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
         subject.Numeral(out overall).At(0, -6, 200, 84);
         subject.Name(out rarity).At(0, 80, 200, 22);
-        subject.Flag(out flag, 26).Foot(0, below + 116, 26, 18.2f);
-        subject.Words(out firstName, "", Ink.Bone).Foot(34, below + 113, 300, 23);
-        subject.Numeral(out lastName).Foot(0, below + 28, 464, 84).Shrinks(48);
+        subject.Flag(out flag, 26).BottomLeft(0, below + 116, 26, 18.2f);
+        subject.TextLine(out firstName, "", TextColour.Bone).BottomLeft(34, below + 113, 300, 23);
+        subject.Numeral(out lastName).BottomLeft(0, below + 28, 464, 84).ShrinkToFit(48);
         firstName.Plain = lastName.Plain = true;
     }
 
     /// <summary>Call once the buttons are set.</summary>
     public void Wire()
     {
-        levelUpButton?.Clicked.Wire(OnLevelUp);
-        respecButton?.Clicked.Wire(OnRespec);
-        foreach (var button in renegotiateButton) button.Clicked.Wire(OnRenegotiate);
+        levelUpButton?.Clicked.AddPermanent(OnLevelUp);
+        respecButton?.Clicked.AddPermanent(OnRespec);
+        foreach (var button in renegotiateButton) button.Clicked.AddPermanent(OnRenegotiate);
     }
 
     protected override void OnDeactivate() => mDriver = null;
@@ -79,7 +79,7 @@ public class UIDriver : Component
             if (car == null) driverStats[i].ExplainName("", 0);
             else driverStats[i].ExplainName(DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
-        level?.Say(Texts.Level, inDriver.level + 1);
+        level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
 
         var canLevelUp = ShowContract(inDriver, team, car);
@@ -93,7 +93,7 @@ public class UIDriver : Component
     {
         if (carNumber == null) return;
         carNumber.Text = number;
-        if (carNumber.Node.Parent?.Get<PlateLook>() is { } plate) plate.Node.SetActive(number.Length > 0);
+        if (carNumber.Node.Parent?.Get<PlateGraphic>() is { } plate) plate.Node.SetActive(number.Length > 0);
     }
 
     private void ShowProgress(DriverInventoryItem driver, bool inCar)
@@ -113,8 +113,8 @@ public class UIDriver : Component
         var ready = driver.XP >= needed && inCar && !driver.data.Removed;
         GameUtility.SetActive(levelUpObjects, ready);
         if (!ready) return;
-        if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data)) levelUpText?.Say(Texts.ToLevel, driver.level + 2);
-        else levelUpText?.Say(Texts.ToTopLevel);
+        if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data)) levelUpText?.SetLocalisedText(Texts.ToLevel, driver.level + 2);
+        else levelUpText?.SetLocalisedText(Texts.ToTopLevel);
     }
 
     /// <returns>Whether the driver can level up, which he can't without a contract.</returns>
@@ -123,7 +123,7 @@ public class UIDriver : Component
         var length = driver.contractLength;
         var left = car == null ? length : Math.Max(0, driver.contractRaceCount);
         if (contractSlider != null) (contractSlider.Count, contractSlider.Filled) = (length, Math.Min(left, length));
-        contractRacesRemaining?.Say(Texts.ContractRacesLeft, left);
+        contractRacesRemaining?.SetLocalisedText(Texts.ContractRacesLeft, left);
         GameUtility.SetActive(contractObject, left > 0);
         GameUtility.SetActive(promisedBestCar, car != null);
         driverContractDetails?.Setup(driver);
@@ -157,7 +157,7 @@ public class UIDriver : Component
     public void Setup(DriverBalanceData balance_data)
     {
         mDriver = null;
-        SetupCommon(balance_data, DriverFace.Of(balance_data));
+        SetupCommon(balance_data, DriverCardData.Of(balance_data));
         ShowCarNumber("");
         for (var i = 0; i < driverStats.Length; i++)
         {
@@ -165,7 +165,7 @@ public class UIDriver : Component
             driverStats[i].ShowChange(0);
             driverStats[i].SetArrows(0);
         }
-        level?.Say(Texts.Level, 1);
+        level?.SetLocalisedText(Texts.Level, 1);
         GameUtility.SetActive(progressObjects, true);
         GameUtility.SetOptionalTextIntValue(currentXP, 0);
         GameUtility.SetOptionalTextIntValue(targetXP, Title.GetXPRequiredToLevelUp(0, balance_data.GetOverallStat()));
@@ -177,7 +177,7 @@ public class UIDriver : Component
         if (balance_data.GetPermanentTrait() is { } trait) permanentTrait?.Setup(trait, 1, -1);
     }
 
-    private void SetupCommon(DriverBalanceData driver, DriverFace face)
+    private void SetupCommon(DriverBalanceData driver, DriverCardData face)
     {
         GameUtility.SetOptionalText(firstName, face.First);
         GameUtility.SetOptionalText(lastName, face.Last);
@@ -208,7 +208,7 @@ public class UIDriver : Component
     public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ClassBadge badge)
     {
         var (series, place) = FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
-        tier.Say(Texts.Tier, series + 1);
+        tier.SetLocalisedText(Texts.Tier, series + 1);
         badge.Show(place);
     }
 
@@ -245,9 +245,9 @@ public static class DriverFaces
     /// <summary>
     /// What pages show of a driver's card: his current skills, in his team's colours. The quality is still the card's original one.
     /// </summary>
-    public static DriverFace Of(DriverInventoryItem driver)
+    public static DriverCardData Of(DriverInventoryItem driver)
     {
-        var face = DriverFace.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
+        var face = DriverCardData.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
         return face with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
     }
 }
@@ -307,7 +307,7 @@ public class UIPromisedBestCar : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Words(Texts.PromisedBestCar).Grow();
+        row.TextLine(Texts.PromisedBestCar).Grow();
         // These texts have a background, because red letters couldn't be read on the light behind a car.
         row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
         row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
@@ -341,15 +341,15 @@ public class UIFrontendDriverWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 300);
-        ui.Node.Add<SurfaceLook>();
-        ui.Put("Portrait", out portrait).Foot(70, 120, 160, 160);
-        ui.Put("Photo", out photo).Foot(70, 120, 160, 160).Hidden();
-        ui.Heading(out lastName).Along(26, 16, 16, 80).Shrinks(16);
+        ui.Node.Add<SurfaceGraphic>();
+        ui.Put("Portrait", out portrait).BottomLeft(70, 120, 160, 160);
+        ui.Put("Photo", out photo).BottomLeft(70, 120, 160, 160).Hidden();
+        ui.Heading(out lastName).AlongTop(26, 16, 16, 80).ShrinkToFit(16);
         ui.Title(out overallRating).Right(16, 12, 60, 40);
-        ui.Small(out fullName).AlongFoot(18, 96, 16, 16);
-        ui.Add(out reliability).AlongFoot(44, 48, 16, 16);
-        ui.Put("Engine", out engineSprite).FootRight(16, 8, 56, 36);
-        ui.Name(out topSpeed).Foot(16, 14, 120, 22);
+        ui.Small(out fullName).AlongBottom(18, 96, 16, 16);
+        ui.Add(out reliability).AlongBottom(44, 48, 16, 16);
+        ui.Put("Engine", out engineSprite).BottomRight(16, 8, 56, 36);
+        ui.Name(out topSpeed).BottomLeft(16, 14, 120, 22);
         reliability.Means(Texts.Reliability, "spanner").isPercentage = true;
         fullName.Plain = lastName.Plain = true;
     }

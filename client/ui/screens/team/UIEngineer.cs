@@ -14,7 +14,7 @@ public class UIEngineer : Component
     /// <summary>By how much he is better or worse than another engineer: overall, then skill by skill.</summary>
     public Label[] gains = [];
     public HeadPicture head;
-    public PlateLook ovrBackground;
+    public PlateGraphic ovrBackground;
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
@@ -30,14 +30,14 @@ public class UIEngineer : Component
             who.Column(names =>
             {
                 names.Small(out role);
-                names.Name(out fullName).Tall(22).Shrinks(14);
+                names.Name(out fullName).Tall(22).ShrinkToFit(14);
                 names.Row(skills =>
                 {
                     stats = new Label[3];
                     for (var i = 0; i < stats.Length; i++)
                     {
-                        skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, Ink.Faint);
-                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 20);
+                        skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, TextColour.Faint);
+                        skills.Small(out stats[i], "", TextColour.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 20);
                     }
                 }, 5).Tall(18);
             }, 0).Grow();
@@ -53,14 +53,14 @@ public class UIEngineer : Component
     /// <param name="tall">How high the place is.</param>
     public void LayHead(Ui head, float tall = 200)
     {
-        head.Put<FieldLook>("Sky", out var sky).Fill();
+        head.Put<FieldGraphic>("Sky", out var sky).Fill();
         (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, tall - 4, tall - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
         head.NameShade();
         head.Numeral(out ovr).At(24, 10, 140, 84);
-        head.Words(out role, "", Ink.Bone).At(24, tall - 100, 280, 23);
-        head.Title(out fullName).At(24, tall - 76, 360, 44).Shrinks(20);
+        head.TextLine(out role, "", TextColour.Bone).At(24, tall - 100, 280, 23);
+        head.Title(out fullName).At(24, tall - 76, 360, 44).ShrinkToFit(20);
         fullName.Plain = true;
     }
 
@@ -70,14 +70,14 @@ public class UIEngineer : Component
     /// <summary>Lays out the heads of the columns in <see cref="LayRow"/>.</summary>
     public static void LayHeads(Ui heads)
     {
-        heads.Text(out _, Texts.Overall, Cut.NameS, Ink.Soft).At(Rating, 0, SkillWide, 18).Shrinks(12);
+        heads.Text(out _, Texts.Overall, TextStyles.NameS, TextColour.Soft).At(Rating, 0, SkillWide, 18).ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.Skills.Length; i++)
         {
             var (name, sign) = UIEngineerStatBar.Skills[i];
             heads.Row(head =>
             {
-                head.Icon(sign, 16, Ink.Faint);
-                head.Text(out _, name, Cut.NameS, Ink.Soft).Grow().Shrinks(12);
+                head.Icon(sign, 16, TextColour.Faint);
+                head.Text(out _, name, TextStyles.NameS, TextColour.Soft).Grow().ShrinkToFit(12);
             }, 6).At(FirstSkill + i * SkillWide, 0, SkillWide - 8, 18);
         }
     }
@@ -89,21 +89,21 @@ public class UIEngineer : Component
         row.Add(out portrait).Hidden();
         row.Put("Head", out head).AlongLeft(124);
         head.Corner = Theme.PanelCorner;
-        row.Words(out firstName).At(144, 17, 250, 23);
-        row.Heading(out lastName).At(144, 39, 250, 26).Shrinks(16);
+        row.TextLine(out firstName).At(144, 17, 250, 23);
+        row.Heading(out lastName).At(144, 39, 250, 26).ShrinkToFit(16);
         firstName.Plain = lastName.Plain = true;
         row.Row(bonus =>
         {
-            bonus.Icon(out bonusIcon, "upgrade", 16, Ink.Good);
-            bonus.Words(out bonusName, "", Ink.Bone).Grow();
+            bonus.Icon(out bonusIcon, "upgrade", 16, TextColour.Good);
+            bonus.TextLine(out bonusName, "", TextColour.Bone).Grow();
         }, 6).At(144, 73, 250, 23);
         row.Row(rating =>
         {
             rating.Plate(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
-            ovr.Style = Cut.Title;
+            ovr.Style = TextStyles.Title;
             rating.Name(out gains[0]);
         }).At(Rating, 38, SkillWide, 40);
-        row.Text(out rarityText, "", Cut.NameS).At(Rating, 78, SkillWide - 8, 18).Shrinks(11);
+        row.Text(out rarityText, "", TextStyles.NameS).At(Rating, 78, SkillWide - 8, 18).ShrinkToFit(11);
         for (var i = 0; i < stats.Length; i++)
         {
             var skill = i;
@@ -120,9 +120,9 @@ public class UIEngineer : Component
     {
         ui.Row(bonus =>
         {
-            bonus.Icon(out bonusIcon, "upgrade", 18, Ink.Good);
-            bonus.Words(out bonusName, "", Ink.Bone).Grow().Shrinks(12);
-            bonus.Words(out racesRemainingText);
+            bonus.Icon(out bonusIcon, "upgrade", 18, TextColour.Good);
+            bonus.TextLine(out bonusName, "", TextColour.Bone).Grow().ShrinkToFit(12);
+            bonus.TextLine(out racesRemainingText);
         }, 8).Tall(32);
     }
 
@@ -133,7 +133,7 @@ public class UIEngineer : Component
         renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
         var ends = Factory.engineerManager.engineer is { contractRaces: < 2 };
         renewButton.button.Interactable = ends;
-        if (!ends) renewButton.title.Say(Texts.RenewsInLastRace);
+        if (!ends) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
     }
 
     public void SetupApplicant(int inSlot) => Show(Factory.engineerManager.GetApplicant(inSlot));
@@ -159,7 +159,7 @@ public class UIEngineer : Component
         var races = isLead ? engineer.contractRaces : longest;
         // An applicant isn't the lead engineer yet.
         role?.SetActive(isLead);
-        role?.Say(Texts.LeadEngineer, new TeamEngineer(engineer));
+        role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
@@ -177,7 +177,7 @@ public class UIEngineer : Component
             rarityText.Text = QualityNames.Of((int)engineer.GetRarity());
             rarityText.Color = Theme.Mix(Theme.Quality((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
         }
-        racesRemainingText?.Say(Texts.ContractRacesLeft, races);
+        racesRemainingText?.SetLocalisedText(Texts.ContractRacesLeft, races);
         if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
         // In the first tier, the engineer's contract doesn't run out.
         var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;

@@ -20,13 +20,13 @@ public class UIStrategy : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 66;
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out image).AlongLeft(92);
         ui.Column(words =>
         {
             words.Name(out title);
             words.Small(out description);
-            words.Small(out tip, "", Ink.Faint).Shrinks(10);
+            words.Small(out tip, "", TextColour.Faint).ShrinkToFit(10);
         }, 0, Align.Centre).Fill(108, 0, 16);
         Ban(ui).Right(8, 8, 86, 24);
     }
@@ -64,9 +64,9 @@ public class UIStrategy : UIElement
     /// <param name="series">The series that unlocks the strategy.</param>
     public void Show(BaseTrait trait, int series)
     {
-        title?.Say(trait.name);
+        title?.SetLocalisedText(trait.name);
         description.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
-        tip.Say(trait.tip);
+        tip.SetLocalisedText(trait.tip);
         if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(series, 5));
     }
 
@@ -102,43 +102,43 @@ public class UIStrategyOption : UIStrategy
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out image).AlongLeft(92);
-        ui.Name(out title).Along(22, 4, 108, 200);
-        ui.Small(out description).Along(18, 26, 108, 330).Shrinks(10);
-        ui.Small(out tip, "", Ink.Faint).Along(18, 43, 108, 330).Shrinks(10);
+        ui.Name(out title).AlongTop(22, 4, 108, 200);
+        ui.Small(out description).AlongTop(18, 26, 108, 330).ShrinkToFit(10);
+        ui.Small(out tip, "", TextColour.Faint).AlongTop(18, 43, 108, 330).ShrinkToFit(10);
         Ban(ui).At(4, 36, 84, 24);
         ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
         ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
         ui.Button(out banButton, Texts.BanStrategy).Right(9, 9, 112, 48).Hidden();
         ui.Row(chosen =>
         {
-            chosen.Icon("check", 18, Ink.Good);
-            chosen.Text(out _, Texts.OnThisCar, Cut.NameS, Ink.Good);
+            chosen.Icon("check", 18, TextColour.Good);
+            chosen.Text(out _, Texts.OnThisCar, TextStyles.NameS, TextColour.Good);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out var here);
         ui.Column(beside =>
         {
-            beside.Text(out otherDriverName, "", Cut.NameS, Ink.Soft, Align.End).Tall(20).Shrinks(12);
+            beside.Text(out otherDriverName, "", TextStyles.NameS, TextColour.Soft, Align.End).Tall(20).ShrinkToFit(12);
             beside.Row(ban =>
             {
-                ban.Icon("clock", 14, Ink.Bad);
-                ban.Text(out var left, "", Cut.NameS);
+                ban.Icon("clock", 14, TextColour.Bad);
+                ban.Text(out var left, "", TextStyles.NameS);
                 bannedTimeRemaining = left;
             }, 6, Align.End).Tall(20).As(out var time);
             bannedObjects = [.. bannedObjects, time];
         }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mBeside);
-        ui.Box(closed => closed.Icon("lock", 18, Ink.Faint).Middle(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
-        ui.Icon("check", 24, Ink.Good).Right(136, 21, 24, 24).As(out var picked);
+        ui.Box(closed => closed.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
+        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).As(out var picked);
         ui.Row(locked =>
         {
-            locked.Icon("lock", 14, Ink.Faint);
-            locked.Text(out lockedTier, "", Cut.NameS, Ink.Faint);
+            locked.Icon("lock", 14, TextColour.Faint);
+            locked.Text(out lockedTier, "", TextStyles.NameS, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out lockedObject);
         (selectedObjects, otherDriverObjects, banSelectedObjects) = ([here], [otherDriverName.Node, swapButton.Node], [picked]);
-        selectButton.Clicked.Wire(OnSelect);
-        swapButton.Clicked.Wire(OnSwap);
-        banButton.Clicked.Wire(OnBan);
+        selectButton.Clicked.AddPermanent(OnSelect);
+        swapButton.Clicked.AddPermanent(OnSwap);
+        banButton.Clicked.AddPermanent(OnBan);
     }
 
     public void Setup(StrategyBalanceData item)
@@ -150,14 +150,14 @@ public class UIStrategyOption : UIStrategy
         if (!open)
         {
             var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
-            lockedTier.Say(Texts.Tier, series + 1);
+            lockedTier.SetLocalisedText(Texts.Tier, series + 1);
             classBackground.Show(place);
         }
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
         // The player can put a banned strategy on a car for a race that allows it, but not while he waits for a race that doesn't.
-        var waitsForOther = Game.instance.raceQueueManager.waitsFor is { } mode && mode != GameModes.PlayWithFriends;
+        var waitsForOther = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
         bannedButtonObject.SetActive(!mBanState && waitsForOther && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;

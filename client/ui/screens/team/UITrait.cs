@@ -18,7 +18,7 @@ public class UITrait : UIElement
             row.Column(words =>
             {
                 words.Name(out traitName);
-                words.Small(out traitDescription).Shrinks(11);
+                words.Small(out traitDescription).ShrinkToFit(11);
             }, -2).Grow();
             After(row);
         }, 6).Fill();
@@ -26,12 +26,12 @@ public class UITrait : UIElement
 
     protected virtual void After(Ui row) => row.Column(growth =>
     {
-        growth.Text(out levelText, "", Cut.NameS, Ink.Soft, Align.End);
+        growth.Text(out levelText, "", TextStyles.NameS, TextColour.Soft, Align.End);
         growth.Segments(out levelSlider, DriverBalanceData.TRAIT_LEVELS).Size(44, 5);
         growth.Row(chance =>
         {
-            chance.Icon("upgrade", 14, Ink.Good);
-            chance.Text(out upgradeChance, "", Cut.NameS, Ink.Good);
+            chance.Icon("upgrade", 14, TextColour.Good);
+            chance.Text(out upgradeChance, "", TextStyles.NameS, TextColour.Good);
         }, 4, Align.End).As(out upgradeChanceObject);
     }, 2);
 
@@ -39,9 +39,9 @@ public class UITrait : UIElement
     /// <param name="next_driver_level">The driver's next level; below 0 if the trait can't improve.</param>
     public virtual void Setup(BaseTrait inTrait, int inLevel, int next_driver_level)
     {
-        traitName.Say(inTrait.name);
+        traitName.SetLocalisedText(inTrait.name);
         traitDescription.Text = Localisation.Localise(inTrait.description, inTrait.SetupLocalisation());
-        levelText.Say(Texts.Level, inLevel);
+        levelText.SetLocalisedText(Texts.Level, inLevel);
         levelSlider.Filled = inLevel;
         traitIcon.Name = inTrait.iconName;
         traitIcon.Color = traitName.Color = inTrait.isPositiveTrait ? Theme.Good : Theme.Bad;
@@ -64,7 +64,7 @@ public class UITemporaryTrait : UITrait
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Line().Along(1).Hidden().As(out divider);
+        ui.Line().AlongTop(1).Hidden().As(out divider);
     }
 
     protected override void After(Ui row)
@@ -72,8 +72,8 @@ public class UITemporaryTrait : UITrait
         base.After(row);
         row.Row(time =>
         {
-            time.Icon("clock", 14, Ink.Soft);
-            time.Text(out timeText, "", Cut.NameS, Ink.Soft);
+            time.Icon("clock", 14, TextColour.Soft);
+            time.Text(out timeText, "", TextStyles.NameS, TextColour.Soft);
         }, 6).As(out timerObject);
     }
 
@@ -108,8 +108,8 @@ public class UITraitIcon : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
-        ui.Icon(out logo, "star", 26).Middle(26, 26).As(out var open);
-        ui.Icon("lock", 22, Ink.Faint).Middle(22, 22).As(out var locked);
+        ui.Icon(out logo, "star", 26).Centre(26, 26).As(out var open);
+        ui.Icon("lock", 22, TextColour.Faint).Centre(22, 22).As(out var locked);
         (lockedObjects, unlockedObjets) = ([locked], [open]);
     }
 
@@ -129,13 +129,13 @@ public class UIEditDeckTraitInfo : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 44;
-        ui.Name(out traitName).Along(22);
-        ui.Small(out traitDescription).Along(18, 24);
+        ui.Name(out traitName).AlongTop(22);
+        ui.Small(out traitDescription).AlongTop(18, 24);
     }
 
     public void Setup(BaseTrait inTrait)
     {
-        traitName.Say(inTrait.name);
+        traitName.SetLocalisedText(inTrait.name);
         traitDescription.Text = Localisation.Localise(inTrait.description, inTrait.SetupLocalisation());
         traitDescription.Color = inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor;
     }

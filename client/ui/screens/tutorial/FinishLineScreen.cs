@@ -23,15 +23,15 @@ public class FinishLineScreen : UIScreen
         page.Ui.Put<Graphic>("Flag", out var flag).Fill();
         flag.CatchesTouches = false;
         flag.Painter = DrawFlag;
-        page.Ui.Add(out rivalCarImage).Middle(600, 270, 330, 92);
-        page.Ui.Add(out myCarImage).Middle(980, 441, -40, 128);
-        page.Ui.Box(words => words.Text(out _, Texts.FinishWon, Cut.Banner, align: Align.Centre).Fill()).Along(110, 40, 48, 48).As(out winner);
+        page.Ui.Add(out rivalCarImage).Centre(600, 270, 330, 92);
+        page.Ui.Add(out myCarImage).Centre(980, 441, -40, 128);
+        page.Ui.Box(words => words.Text(out _, Texts.FinishWon, TextStyles.Banner, align: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).As(out winner);
         page.Ui.Column(words =>
         {
-            words.Text(out mPlace, "", Cut.Result, align: Align.Centre).Tall(200);
-            words.Text(out _, Texts.FinishPodium, Cut.Title, align: Align.Centre).Tall(44);
-        }, 0).Along(250, 20, 48, 48).As(out podium);
-        page.Ui.Text(out mDriver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 8, 48, 48);
+            words.Text(out mPlace, "", TextStyles.Result, align: Align.Centre).Tall(200);
+            words.Text(out _, Texts.FinishPodium, TextStyles.Title, align: Align.Centre).Tall(44);
+        }, 0).AlongTop(250, 20, 48, 48).As(out podium);
+        page.Ui.Text(out mDriver, "", TextStyles.Title, align: Align.Centre).AlongBottom(44, 8, 48, 48);
         mDriver.Plain = true;
     });
 
@@ -67,7 +67,7 @@ public class FinishLineScreen : UIScreen
         if (game.vehicleManager.GetHighestPlacedPlayerVehicle() is not { } best) return;
         mPlace.Text = GameUtility.OrdinalString(best.mStandingsPosition);
         mDriver.Text = $"{best.driver.firstName} {best.driver.lastName}";
-        mSky.Team = TeamSigns.LogoOf(game.player.team);
+        mSky.Team = TeamAppearance.LogoOf(game.player.team);
         MoveCars();
 
         static void Show(CarViewImage image, Team team)

@@ -37,14 +37,14 @@ public class TutorialChooseCarScreen : UIScreen
         {
             choose.Column(head =>
             {
-                head.Title(Texts.ChooseCarTitle).Shrinks(24);
-                head.Numeral(out vehicleName).Shrinks(48);
-                head.Words(Texts.ChooseCarAlike, Ink.Bone);
+                head.Title(Texts.ChooseCarTitle).ShrinkToFit(24);
+                head.Numeral(out vehicleName).ShrinkToFit(48);
+                head.TextLine(Texts.ChooseCarAlike, TextColour.Bone);
             }, 0).At(48, 28, 760, 148);
-            choose.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").Foot(48, 32, 620, 164);
+            choose.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
-            choose.Main(out continueButton, Texts.ChooseCarButton).FootRight(48, 32, 300, 56);
-            choose.Put("Finger", out Graphic hint).FootRight(178, 96, 40, 34).As(out finger);
+            choose.Main(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
+            choose.Put("Finger", out Graphic hint).BottomRight(178, 96, 40, 34).As(out finger);
             hint.CatchesTouches = false;
             hint.Painter = static (canvas, rect) =>
             {
@@ -100,7 +100,7 @@ public class TutorialChooseCarScreen : UIScreen
     {
         stage.Show(Livery(mCurrentOption));
         CarRenderManager.instance.carDisplay?.ApplySignUITextures(Poster(mCurrentOption));
-        vehicleName.Say(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
+        vehicleName.SetLocalisedText(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
     }
 
     private readonly Sprite?[] screenTextures = new Sprite?[2];
@@ -182,10 +182,10 @@ public class TutorialCarChoice : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(12, 12, 12, 56);
-            card.Name(out vehicleNameLbl).AlongFoot(22, 30, 16, 16);
-            card.Small(out kind).AlongFoot(18, 12, 16, 16);
+            card.Name(out vehicleNameLbl).AlongBottom(22, 30, 16, 16);
+            card.Small(out kind).AlongBottom(18, 12, 16, 16);
         }).Fill();
-        toggle.Changed.Wire(on =>
+        toggle.Changed.AddPermanent(on =>
         {
             if (on) _onSelected?.Invoke(_index);
         });
@@ -195,10 +195,10 @@ public class TutorialCarChoice : UIElement
     {
         (_index, _onSelected) = (index, onSelected);
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
-        vehicleNameLbl.Say(vehicle.nameCVNID);
-        kind.Say(CarLooks.Kind(vehicle));
+        vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
+        kind.SetLocalisedText(CarLooks.Kind(vehicle));
         carRender.Setup(livery);
         toggle.SetQuietly(chosen);
-        toggle.Look.Finish();
+        toggle.VisualState.Finish();
     }
 }

@@ -22,8 +22,8 @@ public class TutorialPodiumScreen : UIScreen
             stage.Add(out thirdPlacePodiumEntry).Fill(4, 0, 4, 0);
             winnerPodiumEntry.StandOn(230);
             thirdPlacePodiumEntry.StandOn(176);
-        }, "Step").Foot(96, 72, 251, 560);
-        page.Ui.Add(out podiumImage).AlongFoot(330, 72, 400, 24);
+        }, "Step").BottomLeft(96, 72, 251, 560);
+        page.Ui.Add(out podiumImage).AlongBottom(330, 72, 400, 24);
     });
 
     public override void OnEnter()
@@ -52,7 +52,7 @@ public class TutorialPodiumScreen : UIScreen
         first[place - 1].racePosition = place;
         entry.Setup(first[place - 1]);
         entry.states.SetActive(true);
-        _sky.Team = TeamSigns.LogoOf(first[place - 1].teamFrontend);
+        _sky.Team = TeamAppearance.LogoOf(first[place - 1].teamFrontend);
     }
 
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry result)

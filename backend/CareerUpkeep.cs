@@ -1,0 +1,179 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Finishes what became due while the player was away, and keeps every career going.</summary>
+public static class CareerUpkeep
+{
+    public static void OnLogin(ServerCall call)
+    {
+        HealClock(call);
+        call.Player.Remove(MatchBackend.LostKey);
+        call.Server.Matches.Forget(call);
+        call.Server.Matches.ForgetRoom(call);
+        AccountFunctions.NoteVersion(call);
+        AccountFunctions.TakeBackUnpaidName(call);
+        Pictures.HideForgotten(call);
+        FinishWork(call);
+        RestoreClosedParts(call);
+        // Newcomers get the first cars when they choose theirs. Players who have skipped that get them here.
+        if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
+        CosmeticFunctions.GiveReached(call);
+        DilemmaFunctions.AskAgain(call);
+        call.Server.Shop.JoinMemberships(call);
+        call.RefreshTags();
+        SeasonPassFunctions.Current(call);
+        GoverningBody.NotePicks(call);
+        Rescue(call);
+        call.GiveOpenCards();
+    }
+
+    /// <summary>In days.</summary>
+    private const int LongestDeal = 7;
+
+    private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
+
+    /// <summary>
+    /// Shortens waits that would end years from now, because the machine's
+    /// clock has been set back. Nothing takes longer than if it were begun now.
+    /// </summary>
+    private static void HealClock(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
+        headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantMinutes);
+        if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
+            running.EndTime = Sooner(running.EndTime, project.buildTimeMins);
+        foreach (var building in call.Parts.Building)
+            if (building != null) building.EndTime = Sooner(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
+        // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
+        call.Sponsor.endTime = Sooner(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
+        if (call.Player.Has("HourlyReward"))
+        {
+            var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
+            free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
+        }
+        var store = call.Player.Store;
+        store.RankEndTime = Sooner(store.RankEndTime, 48 * 60);
+        foreach (var (slot, deal) in store.DealEndTimes.ToArray())
+            if (deal.End > call.Now.AddDays(LongestDeal)) store.DealEndTimes.Remove(slot);
+        foreach (var mood in call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+            mood.ET = Math.Min(mood.ET, call.InMinutes(MoodMinutes(call, mood.ID)) / 1000);
+        if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = Sooner(step.EndTime, CustomEngineFunctions.MinutesOf(call, engine, step));
+
+        long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
+    }
+
+    /// <summary>Parts that can't be replaced yet don't wear. In older careers they did.</summary>
+    private static void RestoreClosedParts(ServerCall call)
+    {
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
+            (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
+    }
+
+    /// <summary>Completes the headquarters' level and project when their time is over.</summary>
+    /// <returns>The traits that a project gave the two drivers, if one was completed that gives some.</returns>
+    public static ProjectBuiltData? FinishWork(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
+        {
+            headquarters.HQLevel++;
+            (headquarters.IsUpgrading, headquarters.UpgradeTime, headquarters.UpgradeAd) = (false, -1, false);
+        }
+        if (headquarters.ProjectInProgress is not { } running || running.EndTime > call.NowMs) return null;
+
+        headquarters.CompletedProjects = [.. headquarters.CompletedProjects, running.ProjectID];
+        headquarters.LastProject = running.ProjectID;
+        headquarters.ProjectInProgress = null;
+        RefreshBonuses(call);
+        return GiveProjectTraits(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
+    }
+
+    private static ProjectBuiltData? GiveProjectTraits(ServerCall call, Project? project)
+    {
+        if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
+            or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
+        var traits = call.Deck.Drivers.Select(driver => call.GiveTrait(driver.ItemId, project.bonusVal)).ToArray();
+        return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
+    }
+
+    /// <summary>Gives a driver a mood by the number of its trait. He has one at a time.</summary>
+    public static List<TemporaryTrait> GiveTrait(this ServerCall call, string driver, int number)
+    {
+        if (call.Player.Driver(driver) is not { } owned) return [];
+        var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
+        owned.State.TemporaryTraits = [new() { ID = id, ET = call.InMinutes(MoodMinutes(call, id)) / 1000 }];
+        return owned.State.TemporaryTraits;
+    }
+
+    /// <summary>Adds up the bonuses of completed projects, and of the engineer as long as he has a contract.</summary>
+    public static void RefreshBonuses(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        var bonuses = new int?[FrontendBonuses.TypeCount];
+        foreach (var id in headquarters.CompletedProjects)
+            if (call.Content.Projects.Projects.Find(project => project.id == id) is { bonus: >= 0 } project)
+                bonuses[project.bonus] = (bonuses[project.bonus] ?? 0) + project.bonusVal;
+        if (headquarters.Engineer is { contractRaces: > 0 } engineer
+            && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
+            bonuses[bonus.bonus] = (bonuses[bonus.bonus] ?? 0) + bonus.value;
+        headquarters.FrontendBonuses = [.. bonuses];
+    }
+
+    /// <summary>Sets the tags by which other players see a membership's frame. Gold comes before silver, because the first one counts.</summary>
+    public static void RefreshTags(this ServerCall call)
+    {
+        var kinds = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values;
+        var tags = kinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => MembershipTags.Write(kind, token.Expiration))).ToArray();
+        var old = call.Player.Tags.FindAll(tag => kinds.Any(kind => tag.Contains(kind.PlayerTag)));
+        if (old.SequenceEqual(tags)) return;
+        foreach (var tag in old) call.Player.Tag(tag, false);
+        foreach (var tag in tags) call.Player.Tag(tag, true);
+    }
+
+    /// <summary>Set once a player was rescued: he isn't rescued again before he has driven a race.</summary>
+    public const string RescuedKey = "$rescued";
+
+    /// <summary>
+    /// Keeps a player from getting stuck. If he can't pay the next entry fee and the cheapest contract that is due, his money is raised
+    /// to that, and both drivers talk to him again. Only once for each race, otherwise it would pay to spend everything and come back.
+    /// </summary>
+    public static void Rescue(ServerCall call)
+    {
+        var drivers = call.Deck.Drivers.Select(driver =>
+            call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var need = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
+            + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
+                .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
+        if (call.Player.Money < need && !call.Player.Has(RescuedKey))
+        {
+            call.Player.Set(RescuedKey, true);
+            call.Player[CurrencyType.Money] = need;
+            foreach (var driver in drivers) Appease(call, driver);
+        }
+        KeepSeatsFilled(call);
+    }
+
+    /// <summary>
+    /// Offended drivers talk again after some races, but without drivers there can't be any. So
+    /// if nobody else is left to talk to, the team's own drivers come back on their old terms.
+    /// </summary>
+    public static void KeepSeatsFilled(ServerCall call)
+    {
+        var seated = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var offended = seated.Where(driver => driver.State is { ContractRaceCount: < 1, Renew: false } && IsOffended(driver.Item.ItemId)).ToArray();
+        if (offended.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsUnlocked(call.Content, driver)
+            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !seated.Contains(owned))) return;
+        foreach (var driver in offended) Appease(call, driver);
+
+        bool IsOffended(string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+    }
+
+    private static void Appease(ServerCall call, Owned<DriverCardState> driver)
+    {
+        call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+        driver.State.Renew = true;
+    }
+}

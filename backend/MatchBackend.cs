@@ -1,0 +1,429 @@
+using System.Collections.Concurrent;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>The match that a player is in, with the fee that he has paid for it.</summary>
+public sealed class PlayerMatch
+{
+    public string Id = "", Server = "";
+    public PaidFee Fee = new();
+    public RaceTicket Ticket = new();
+
+    /// <summary>Whether the match runs in the player's own game, and ends with that.</summary>
+    public bool IsAtHome;
+}
+
+/// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
+public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
+{
+    public const string MatchKey = "$match", LostKey = "$lostRace", TeamsKey = "$teams";
+    private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
+    private const int Places = 10;
+
+    /// <summary>A server that hasn't reported for this long is gone, and its races with it.</summary>
+    private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
+
+    /// <summary>
+    /// A server that was only asleep, or cut off from the storage, gets its
+    /// letters back within this time: friends still use the codes of its rooms.
+    /// </summary>
+    private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
+
+    /// <summary>A player who was active this recently may still join a race. Sessions note that only every few minutes.</summary>
+    private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
+
+    private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
+        Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
+    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
+
+    /// <summary>
+    /// The match servers of this process, with their last report and its
+    /// time. They count as alive even if a report didn't reach the storage.
+    /// </summary>
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
+
+    private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
+
+    // ---- Servers ----
+
+    public string Report(MatchServerReport report)
+    {
+        report = report with { Version = server.GameVersion };
+        var isFirst = !_here.ContainsKey(report.Instance);
+        _here[report.Instance] = (report, server.Clock.Elapsed);
+        return server.Storage.Transaction(session => Note(session, report, isFirst));
+    }
+
+    private string Note(ISession session, MatchServerReport report, bool isFirst)
+    {
+        var (servers, living, now) = LookAround(session);
+        var own = ServerPrefix + report.Instance;
+        // A career file is open in this process only, which knows by itself that the server lives. So an unchanged report isn't written.
+        if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
+        foreach (var (key, known) in servers.Where(known => known.Key != own))
+            // Only one server can run at an address, so an earlier one there is gone. If it
+            // isn't, because a host name leads to two machines, its next report brings it back.
+            if (isFirst && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
+                session.Execute("DELETE FROM meta WHERE key = $1", key);
+            // The storage was away and is back. Servers that were alive before get a whole lease to report again.
+            else if (living.Contains(known) && Silence(known, now) > Lease)
+            {
+                known.At = Calendar.Milliseconds(now);
+                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(known));
+            }
+        var letters = LettersFor(own, servers);
+        session.SetMeta(ServerPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
+        return letters;
+    }
+
+    /// <summary>Forgets all match servers. A career file is open in one process only, so the servers of the last one went down with it.</summary>
+    public void CloseAll() => server.Storage.Transaction(session =>
+    {
+        session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
+        return true;
+    });
+
+    /// <summary>Call when a match server stops, to forget it.</summary>
+    public void Close(string instance)
+    {
+        _here.TryRemove(instance, out _);
+        server.Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
+            return true;
+        });
+    }
+
+    private static List<(string Key, KnownServer Server)> Servers(ISession session) =>
+        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
+
+    private static TimeSpan Silence(KnownServer known, DateTime now) => (now - Calendar.FromMilliseconds(known.At)).Duration();
+
+    /// <summary>
+    /// All match servers, those of them that are alive, and the storage's time. If none has reported for a whole lease, the storage
+    /// itself was away, and those are alive that were when it went. This process knows by itself which of its own servers are alive.
+    /// </summary>
+    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
+    {
+        var time = session.Time();
+        var (servers, now) = (Servers(session), time());
+        var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
+        return (servers, [.. servers.Select(known => known.Server).Where(Lives)], now);
+
+        bool Lives(KnownServer known) => _here.TryGetValue(known.Report.Instance, out var own) ? !HasGone(own.At) : Silence(known, from) <= Lease;
+    }
+
+    /// <summary>
+    /// Whether a server of this process hasn't reported for too long. Time that
+    /// the machine has slept doesn't count, because its servers slept, too.
+    /// </summary>
+    private bool HasGone(TimeSpan last) => server.Clock.Elapsed - last > Lease;
+
+    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => !HasGone(own.At)).Select(own => own.Report)
+        .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
+
+    /// <summary>
+    /// Whether a match server lets in players of this version. While several
+    /// services are updated one after the other, some still have the version before.
+    /// </summary>
+    private bool LetsIn(MatchServerReport report) => report.Version == server.GameVersion;
+
+    /// <summary>
+    /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
+    /// </summary>
+    public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
+    {
+        data = NameRooms(session, data);
+        if (!data.TryGetValue(VersionKey, out var text)) return data;
+        var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
+        var servers = Living(session).Where(LetsIn).ToArray();
+        if ((Array.Find(servers, known => known.Instance == match?.Server) ?? Choose(session, player, servers)) is not { } chosen) return data;
+        var versions = Json.Read<Dictionary<string, VersionData?>>(text);
+        foreach (var version in versions.Values)
+            if (version != null) (version.ServerDns, version.ServerCertificate) = (chosen.Address, chosen.Certificate);
+        return new(data) { [VersionKey] = Json.Write(versions) };
+    }
+
+    /// <summary>
+    /// Players who have paid for the same race get the same server, or they would never meet. Each race prefers a
+    /// different one, so that they share the work; a full one is passed over. All other players get the emptiest one.
+    /// </summary>
+    private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
+    {
+        var open = Array.FindAll(servers, known => known.Players < known.Capacity);
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.FeeKey))
+            return servers.MinBy(known => (double)known.Players / known.Capacity);
+        var race = $"{own.Get<PaidFee>(RaceEntryFunctions.FeeKey).Mode} {own.CareerProgress.Series}";
+        return open.MinBy(known => Dice.Hash($"{race} {known.Instance}"));
+    }
+
+    // ---- Players ----
+
+    public bool IsPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
+
+    public MatchCriteria? GetWish(string player, GameModes mode) => server.RunAs(player, call => WishOf(call, mode));
+
+    private MatchCriteria? WishOf(ServerCall call, GameModes mode)
+    {
+        if (!RaceEntryFunctions.MayRace(call, mode) || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
+        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        return mode switch
+        {
+            GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
+            // The day may have turned since the fee was paid.
+            GameModes.Tournament => TournamentFunctions.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
+            GameModes.Event => EventFunctions.CanBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
+            _ => new(mode, ticket.Series, -1, -1),
+        };
+    }
+
+    /// <remarks>Reading one player more than the given ones is enough to know.</remarks>
+    public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About), players.Count + 1)
+        .Exists(player => !players.Contains(player)));
+
+    // ---- Matches ----
+
+    public MatchPlan Open(string serverInstance, string id, MatchCriteria wish, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
+    {
+        var now = server.Clock.UtcNow;
+        // Always in the same order, so that two matches never wait for each other.
+        foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
+        ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        // A player who took his fee back at the last moment is left out, and the
+        // others race. If the race's day ended while they waited, all are left out.
+        if (wish.Lobby == null) calls = Array.FindAll(calls, call => WishOf(call, wish.Mode) == wish);
+        if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
+        var plan = Draw(id, wish, calls, out var teams);
+        var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
+        foreach (var call in calls)
+        {
+            var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            if (wish.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
+            if (wish.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
+            if (ticket.Lent == null) ticket.Drivers = [.. call.Deck.Drivers.Select(seat => seat.ItemId)];
+            ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
+            call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
+            call.Player.Set(TeamsKey, teams);
+            LeadBack(call, wish.Mode, host?.Address);
+            if (wish.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
+            call.Player.Remove(RaceEntryFunctions.TicketKey);
+            call.Player.Save();
+        }
+        if (wish.Lobby != null) MakeFriends(calls);
+        return plan;
+    });
+
+    /// <param name="shown">The teams as every player sees them.</param>
+    private MatchPlan Draw(string id, MatchCriteria wish, ServerCall[] players, out List<OpponentData> shown)
+    {
+        var content = server.Content;
+        var seed = server.Luck().NextBits() | 1;
+        var luck = new Dice(seed);
+        var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
+        var place = players[0].CareerProgress;
+        var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : place.HasJoinedSeries ? place.Championship : series.Championships[0])!;
+        var tournament = wish.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
+        var held = wish.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
+        var calendar = tournament?.races ?? held?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
+        var race = wish.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
+            : wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
+        var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
+        var rules = content.Ruleset(tournament?.ruleset ?? held?.ruleset ?? (wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
+
+        var bots = tournament != null ? TournamentFunctions.Field(players, championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
+        luck.Shuffle(bots);
+        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
+        luck.Shuffle(ids);
+        var hired = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
+        // Where an event lends teams, each computer team gets a different one that no player has chosen.
+        var lent = new Queue<EventSelectTeamData>(held?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
+        var introduced = shown = [];
+        var teams = Array.ConvertAll(ids, id =>
+        {
+            var own = Array.Find(players, player => player.Player.Id == id);
+            var deck = own == null || held == null ? null : EventFunctions.LentTeam(own.Player);
+            var team = own == null ? Teams.Of(players[0], id, hired) : Teams.OfPlayer(own, own.Player, deck);
+            var seats = own == null && lent.TryDequeue(out var free) ? free : null;
+            if (seats != null) ComputerTeams.Seat(team, content.Driver(seats.driversCar1[0])!, content.Driver(seats.driversCar2[0])!);
+            introduced.Add(Teams.Introduce(content, id, team, series, own?.Player, deck, held));
+            if (seats != null) introduced[^1].ProfileInfo.LiveryID = seats.liveryID;
+            return team;
+        });
+        var plan = new MatchPlan
+        {
+            Id = id, Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
+            Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
+            WeatherCurve = DrawWeather(circuit, luck, held is { isWet: true } ? 0 : wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
+            Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
+            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, wish.Series, seed)).ToArray()),
+        };
+
+        // In championships that reverse the grid, sponsors ask for less. Other
+        // races aren't reversed, so for them the series' first championship counts.
+        var usual = wish.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        plan.Teams = Introduce(ids, plan, usual.SponsorObjectiveOffset);
+        return plan;
+    }
+
+    /// <summary>The teams of the race, each with its rival and with what its sponsor asks for.</summary>
+    private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
+    {
+        var (wish, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
+        var rivals = PairRivals(plan.Powers, team => wish.Lobby != null && IsComputer(ids[team]));
+        return [.. ids.Select((id, i) => new RSPPlayerData
+        {
+            playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
+            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, offset),
+        })];
+
+        static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
+    }
+
+    /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
+    /// <param name="isLast">Whether a team becomes a rival only if no other is left: friends get friends as rivals.</param>
+    private static int[] PairRivals(int[][] powers, Func<int, bool> isLast)
+    {
+        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLast).ThenBy(team => powers[team].Sum())];
+        var rivals = new int[powers.Length];
+        for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
+        return rivals;
+    }
+
+    /// <param name="wish">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
+    private int DrawWeather(CircuitEntry circuit, Dice luck, int? wish = null)
+    {
+        if (wish == 0) return luck.Pick(RainOver(circuit));
+        if (wish == 1) return -1;
+        var climate = _climates.Value.ClimateData[circuit.Climate];
+        return climate.canRain && climate.allowableCurves.Count > 0 && luck.Chance(circuit.RainChance) ? luck.Pick(climate.allowableCurves) : -1;
+    }
+
+    public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread)
+    {
+        var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
+            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.Powers[i])));
+        if (match.Wish.Lobby is { Options.friendsOnly: true }) PutComputersLast(cars);
+        return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
+        {
+            playerPlayfabID = team.playerPlayfabID, playerTeamIndex = (short)i, car1SelectionTyre = tyres[i][0], car2SelectionTyre = tyres[i][1],
+            car1QualifyingPower = cars[2 * i].QPower, car2QualifyingPower = cars[2 * i + 1].QPower,
+            car1QualifyingPosition = cars[2 * i].gridPos, car2QualifyingPosition = cars[2 * i + 1].gridPos,
+        })];
+    }
+
+    // ---- The end of a match ----
+
+    /// <summary>
+    /// Settles the match for each player who is still in it. One whose record can't be read
+    /// doesn't hold up the others: he is left out, and settled when the match server tries again.
+    /// </summary>
+    private void ForEach(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
+    {
+        UnreadableRecordException? broken = null;
+        foreach (var team in match.Teams.Where(team => !team.isBot))
+            try
+            {
+                server.RunAs(team.playerPlayfabID, call =>
+                {
+                    if (!call.Player.Has(MatchKey) || call.Player.Get<PlayerMatch>(MatchKey) is not { } own || own.Id != match.Id) return;
+                    settle(call, own);
+                    End(call);
+                });
+            }
+            catch (BackendException gone) when (gone.Code == BackendErrorCode.AccountNotFound)
+            {
+                // His account was deleted while he raced.
+            }
+            catch (UnreadableRecordException record)
+            {
+                broken = record;
+            }
+        // After a repair, this exception makes the match server try again. A record that can't be
+        // repaired here is up to whoever runs the service, and the race is over for the others.
+        if (broken != null && server.Repair(broken) == null) throw broken;
+    }
+
+    private static void End(ServerCall call)
+    {
+        call.Player.Remove(MatchKey);
+        call.Player.Remove(TeamsKey);
+        call.Player.Remove(InRaceKey);
+    }
+
+    public void Store(MatchPlan match, PlayfabPlayerResults results) => ForEach(match, (call, own) =>
+    {
+        if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
+        {
+            var outcome = PostRaceFunctions.OutcomeOf(team, results.Results);
+            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = TournamentFunctions.Score(call, own.Ticket, outcome, results.Results);
+            PostRaceFunctions.Accept(call, own.Ticket, outcome);
+        }
+    });
+
+    public void Cancel(MatchPlan match) => ForEach(match, GiveFeeBack);
+
+    /// <summary>Gives the player his fee as if he hadn't raced yet; the game offers to pay it back.</summary>
+    private static void GiveFeeBack(ServerCall call, PlayerMatch own)
+    {
+        if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
+    }
+
+    public bool IsIn(MatchPlan match, string player) => server.RunAs(player, call => IsIn(match, call));
+    private static bool IsIn(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
+
+    public void Leave(MatchPlan match, string player) => server.RunAs(player, call =>
+    {
+        // The player's game reports that he has left, too, but that may take longer.
+        if (IsIn(match, call)) new PostRaceFunctions(call).GiveUp();
+    });
+
+    /// <returns>The match that the player has left; null if he was in none.</returns>
+    public static PlayerMatch? Leave(ServerCall call)
+    {
+        if (!call.Player.Has(MatchKey)) return null;
+        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.GiveUp(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Event) EventFunctions.GiveUp(call, own.Ticket);
+        End(call);
+        return own;
+    }
+
+    /// <summary>Makes the player's game return to his match when it starts.</summary>
+    private static void LeadBack(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
+    {
+        // Games only take an IP address as a sign that there is a race. Where it really runs, the remote configuration tells them.
+        raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
+    });
+
+    /// <summary>Takes the player out of a match whose server went down, because that one will never end.</summary>
+    /// <returns>Whether the player is in no match any more.</returns>
+    public bool Forget(ServerCall call)
+    {
+        if (!call.Player.Has(MatchKey))
+        {
+            call.Player.Remove(InRaceKey);
+            return true;
+        }
+        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        if (Living(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
+        {
+            if (LetsIn(server)) LeadBack(call, own.Ticket.Mode, server.Address);
+            // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
+            else call.Player.Remove(InRaceKey);
+            return false;
+        }
+        // A tournament race in the player's own game counts as given up, otherwise he could close the
+        // game when he is losing, and race again. Players can't help it if any other server goes down.
+        if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
+        {
+            TournamentFunctions.GiveUp(call, own.Ticket);
+            call.Player.Set(LostKey, 1);
+        }
+        else GiveFeeBack(call, own);
+        End(call);
+        return true;
+    }
+}

@@ -1,0 +1,76 @@
+using System.Collections;
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Text.Json;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Reads a request from JSON, and checks that nothing is missing in it that the functions rely on, however deep it is.</summary>
+public static class RequestReader
+{
+    private static readonly ConcurrentDictionary<Type, Field[]> Shapes = [];
+
+    private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Allowed);
+
+    /// <exception cref="RefusedException">The text can't be read as this type, or something is missing in it.</exception>
+    public static T Read<T>(string text) => (T)Read(text, typeof(T));
+
+    public static object Read(string text, Type type)
+    {
+        object wish;
+        try
+        {
+            wish = Json.Read(text, type);
+        }
+        catch (Exception error) when (error is JsonException or NotSupportedException)
+        {
+            throw new RefusedException("The request can't be read.");
+        }
+        Check(wish);
+        return wish;
+    }
+
+    /// <exception cref="RefusedException">Something is missing in it.</exception>
+    public static void Check(object wish) => Check(wish, null, wish.GetType().Name);
+
+    private static void Check(object? value, NullabilityInfo? allowed, string name)
+    {
+        if (value == null)
+        {
+            if (allowed?.ReadState == NullabilityState.NotNull) throw new RefusedException($"The request lacks {name}.");
+            return;
+        }
+        var type = value.GetType();
+        if (type.IsPrimitive || type.IsEnum || value is string) return;
+        if (value is IDictionary map)
+        {
+            foreach (var entry in map.Values) Check(entry, allowed?.GenericTypeArguments.LastOrDefault(), name);
+            return;
+        }
+        if (value is IEnumerable list)
+        {
+            if (type.GetElementType()?.IsPrimitive == true) return;
+            var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
+            // If the whole request is a list, nothing tells whether its entries may be null, so they may not.
+            foreach (var entry in list)
+                if (entry == null && element == null) throw new RefusedException($"The request lacks {name}.");
+                else Check(entry, element, name);
+            return;
+        }
+        foreach (var field in Shapes.GetOrAdd(type, Shape)) Check(field.Get(value), field.Allowed, field.Name);
+    }
+
+    private static Field[] Shape(Type type)
+    {
+        var context = new NullabilityInfoContext();
+        return
+        [
+            .. type.GetFields(BindingFlags.Public | BindingFlags.Instance).Where(field => !field.FieldType.IsPrimitive)
+                .Select(field => new Field(field.Name, field.GetValue, context.Create(field))),
+            .. type.GetProperties(BindingFlags.Public | BindingFlags.Instance)
+                .Where(property => property is { CanRead: true, CanWrite: true } && !property.PropertyType.IsPrimitive && property.GetIndexParameters().Length == 0)
+                .Select(property => new Field(property.Name, property.GetValue, context.Create(property))),
+        ];
+    }
+}

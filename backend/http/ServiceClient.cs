@@ -1,0 +1,67 @@
+using System.Net;
+using System.Text;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>What came back for a request: the reply, or why there is none.</summary>
+public readonly record struct Answer<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
+
+/// <summary>The way to a <see cref="BackendService"/> and back. It may be used from many threads.</summary>
+public sealed class ServiceClient : IDisposable
+{
+    private readonly string _address;
+    private readonly HttpClient _client;
+
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(20), LongPatience = TimeSpan.FromMinutes(10);
+
+    /// <param name="address">As the service prints it.</param>
+    /// <param name="isPatient">Whether to wait for an answer for minutes, because nobody is watching.</param>
+    /// <exception cref="FormatException">That is no address.</exception>
+    public ServiceClient(string address, bool isPatient = false)
+    {
+        (_address, _client) = (address, ServiceAddress.Connect(address));
+        _client.Timeout = isPatient ? LongPatience : Patience;
+    }
+
+    public async Task<Answer<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
+    {
+        var name = request.GetType().Name;
+        try
+        {
+            using var message = new HttpRequestMessage(HttpMethod.Post, name)
+            {
+                Content = new StringContent(Json.Write<object>(request), Encoding.UTF8, "application/json"),
+            };
+            if (ticket != null) message.Headers.Add("Session", ticket);
+            using var response = await _client.SendAsync(message).ConfigureAwait(false);
+            var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
+            return response.StatusCode switch
+            {
+                HttpStatusCode.OK => new(Locate(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
+                var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
+            };
+        }
+        catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)
+        {
+            return Failed(BackendErrorCode.WrongServer, "The server at this address isn't the one you were invited to.");
+        }
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
+        {
+            return Failed(BackendErrorCode.ServiceUnavailable, "The server doesn't answer.");
+        }
+
+        Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+    }
+
+    /// <summary>Completes the address of a file. The service sends only its path, because it doesn't know under which name it was found.</summary>
+    private TReply Locate<TReply>(TReply reply)
+    {
+        if (reply is ContentAddressReply file) file.Url = ServiceAddress.Within(_address, file.Url);
+        return reply;
+    }
+
+    public void Dispose() => _client.Dispose();
+}

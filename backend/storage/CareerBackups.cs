@@ -1,0 +1,286 @@
+using System.Data.Common;
+using Microsoft.Data.Sqlite;
+
+namespace Backend;
+
+/// <summary>
+/// Keeps three copies of the career file beside it, the newest an hour old at most. A copy in which
+/// something can't be read never replaces a good one. Small files are copied at start and end, too.
+/// </summary>
+public sealed class CareerBackups : IDisposable
+{
+    private const int Count = 3;
+    private const long LargeFile = 64 << 20;
+    private static readonly TimeSpan BetweenCopies = TimeSpan.FromHours(1);
+
+    /// <summary>What belongs to a player and comes back with a copy. His name and his devices stay as they are.</summary>
+    private static readonly (string Table, string[] Columns)[] Records =
+    [
+        ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
+    ];
+
+    private static readonly string[] RowColumns = ["tags", "data_version", .. PlayerRecord.PurseColumns];
+
+    private readonly SqliteStorage _storage;
+    private readonly TimeProvider _clock;
+    private readonly Action<string> _log;
+    private readonly Lock _copying = new();
+    private ITimer? _watch;
+
+    public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
+
+    public void Start()
+    {
+        var isLarge = IsLarge(Source);
+        if (!isLarge) KeepCopyOfNow();
+        _watch = _clock.CreateTimer(_ => Watch(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BetweenCopies);
+    }
+
+    private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
+
+    public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
+
+    /// <summary>
+    /// An empty file beside a career file in which something couldn't be read. A large career
+    /// file is only checked at the next start if this one is there, because that takes time.
+    /// </summary>
+    public static string DamageMarker(string file) => $"{file}.damaged";
+
+    public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
+
+    /// <summary>The newest first.</summary>
+    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
+
+    /// <summary>Checks the file, repairs it if it is damaged, and copies it. Runs in the background, so that nobody has to wait for that.</summary>
+    private void Watch(bool isDamaged = false)
+    {
+        try
+        {
+            lock (_copying)
+                if (isDamaged || !IsSound()) Mend();
+            KeepCopyOfNow();
+        }
+        catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
+        {
+            _log($"The careers couldn't be copied: {error.Message}");
+        }
+    }
+
+    private bool IsSound()
+    {
+        using var source = Open(Source);
+        return SqliteStorage.IsSound(source);
+    }
+
+    private void Mend()
+    {
+        File.WriteAllText(DamageMarker(Source), "");
+        if (Disk.FreeSpaceAt(_storage.Folder) < 2 * new FileInfo(Source).Length)
+            throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
+        _storage.MendNow();
+    }
+
+    private readonly Lock _look = new();
+    private Task _mending = Task.CompletedTask;
+    private DateTimeOffset _mended;
+
+    /// <summary>Call when the file turns out to be damaged: repairs it in the background.</summary>
+    /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
+    public bool ScheduleRepair()
+    {
+        lock (_look)
+        {
+            if (!_mending.IsCompleted) return true;
+            if (_clock.GetUtcNow() - _mended < BetweenCopies) return false;
+            (_mended, _mending) = (_clock.GetUtcNow(), Task.Run(() => Watch(isDamaged: true)));
+            return true;
+        }
+    }
+
+    /// <summary>Makes a copy, at most one an hour. It replaces the last one, unless that is from another day.</summary>
+    private void KeepCopyOfNow()
+    {
+        var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
+        var last = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
+        if (last == now || !KeepCopy(isAnother: !last.StartsWith(now[..10]))) return;
+        _storage.Transaction(session =>
+        {
+            session.SetMeta("copied", now);
+            return true;
+        });
+    }
+
+    private bool KeepCopy(bool isAnother = true)
+    {
+        lock (_copying)
+        {
+            if (!Directory.Exists(_storage.Folder)) return false;
+            var fresh = Path.Combine(_storage.Folder, Name(0) + ".new");
+            try
+            {
+                try
+                {
+                    if (Copy(fresh) is not { } broken) return false;
+                    broken.RemoveAll(IsOfNewerVersion);
+                    if (broken.Count > 0)
+                    {
+                        // Careers that can't be read go back to an older copy now, otherwise no copy would ever be whole again.
+                        foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
+                        if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return false;
+                    }
+                    using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
+                    for (var age = Count - 1; age > 0 && isAnother; age--)
+                        if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
+                            File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
+                    File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
+                    return true;
+                }
+                finally
+                {
+                    File.Delete(fresh);
+                }
+            }
+            catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
+            {
+                // The game goes on without this copy: the disk may be full, or a virus scanner may have opened a copy.
+                _log($"The careers couldn't be copied: {error.Message}");
+                return false;
+            }
+        }
+    }
+
+    /// <summary>Whether a newer version has played this career. That one can read what this version can't.</summary>
+    private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsOfNewerVersion(session, player, _storage.Version));
+
+    /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
+    private List<string>? Copy(string fresh)
+    {
+        using (var source = Open(Source))
+            if (Rows(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
+        Copy(Source, fresh);
+        using var copy = Open(fresh);
+        return Unreadable(copy);
+    }
+
+    /// <summary>
+    /// Copies a career file, even while another process works with it. Usage events are left out: they may be far larger than
+    /// all careers, and a player who no longer agrees to them wants them gone now, not when the last copy has grown old.
+    /// </summary>
+    public static void Copy(string file, string fresh)
+    {
+        new FileStream(fresh, Career.KeyFile.ForOwner).Dispose();
+        using var copy = Open(fresh);
+        Rows(copy, "ATTACH $1 AS source", file);
+        Rows(copy, "BEGIN");
+        Rows(copy, $"PRAGMA user_version = {Rows(copy, "PRAGMA source.user_version")[0][0]}");
+        // Tables come first, so that they are filled before they get their indexes. SQLite makes its internal ones by itself.
+        foreach (var part in Rows(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
+        {
+            Rows(copy, $"{part[2]}");
+            if (part is ["table", not ("events" or "event_sources"), _]) Rows(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
+        }
+        Rows(copy, "COMMIT");
+    }
+
+    public static bool IsReadable(string file)
+    {
+        try
+        {
+            using var copy = Open(file);
+            return SqliteStorage.IsSound(copy) && Rows(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
+        }
+        catch (SqliteException)
+        {
+            return false;
+        }
+    }
+
+    /// <summary>
+    /// Ends all sessions in a file. A game that is still open doesn't know that its career has gone back, so it has to log in again.
+    /// </summary>
+    public static void EndLogins(string file)
+    {
+        using var copy = Open(file);
+        Rows(copy, "DELETE FROM sessions");
+    }
+
+    private static List<string> Unreadable(SqliteConnection copy, string? player = null)
+    {
+        var broken = new HashSet<string>();
+        var only = player == null ? "" : " AND p.id = $1";
+        Check($"SELECT p.id, p.tags, '' FROM players p WHERE true{only}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
+        Check($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{only}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
+        Check($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{only}",
+            (state, _) => RecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
+        return [.. broken];
+
+        void Check(string sql, Func<string?, string, bool> reads)
+        {
+            using var command = copy.CreateCommand();
+            command.CommandText = sql;
+            if (player != null) command.Parameters.AddWithValue("$1", player);
+            using var row = command.ExecuteReader();
+            while (row.Read())
+                if (!reads(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2))) broken.Add(row.GetString(0));
+        }
+    }
+
+    // ---- back from a copy ----
+
+    public TimeSpan? Restore(ISession session, string player)
+    {
+        foreach (var file in All(_storage.Folder))
+        {
+            try
+            {
+                using var copy = Open(file);
+                if (Rows(copy, $"SELECT {string.Join(", ", RowColumns)} FROM players WHERE id = $1", player) is not [var own] || Unreadable(copy, player).Count > 0) continue;
+                session.Execute($"UPDATE players SET {string.Join(", ", RowColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
+                foreach (var (table, columns) in Records)
+                {
+                    session.Execute($"DELETE FROM {table} WHERE player = $1", player);
+                    var places = string.Join(", ", Enumerable.Range(1, columns.Length + 1).Select(i => $"${i}"));
+                    foreach (var row in Rows(copy, $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
+                        session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})", [player, .. row]);
+                }
+                return _clock.GetUtcNow().UtcDateTime - File.GetLastWriteTimeUtc(file);
+            }
+            catch (SqliteException)
+            {
+                // This copy is damaged itself; an older one may do.
+            }
+        }
+        return null;
+    }
+
+    internal static SqliteConnection Open(string file)
+    {
+        var connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Mode = SqliteOpenMode.ReadWrite, Pooling = false }.ConnectionString);
+        connection.Open();
+        return connection;
+    }
+
+    internal static List<object?[]> Rows(SqliteConnection connection, string sql, string? player = null)
+    {
+        using var command = connection.CreateCommand();
+        command.CommandText = sql;
+        if (player != null) command.Parameters.AddWithValue("$1", player);
+        var rows = new List<object?[]>();
+        using DbDataReader reader = command.ExecuteReader();
+        while (reader.Read())
+        {
+            var row = new object[reader.FieldCount];
+            reader.GetValues(row);
+            rows.Add([.. row.Select(value => value is DBNull ? null : value)]);
+        }
+        return rows;
+    }
+
+    public void Dispose()
+    {
+        _watch?.Dispose();
+        if (!IsLarge(Source)) KeepCopy();
+        // A copy that is being made is finished first.
+        else lock (_copying) { }
+    }
+}

@@ -1,0 +1,60 @@
+using System.Text.Json;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>A player's stored value that can't be read any more.</summary>
+public sealed class UnreadableRecordException(string player, string what, Exception inner) : Exception($"{what} of player {player} can't be read.", inner)
+{
+    public string Player => player;
+}
+
+/// <summary>Checks whether stored texts can still be read as what they are. The database's own check knows nothing of that.</summary>
+public static class RecordValidator
+{
+    /// <summary>Keys that aren't named here must be JSON at least.</summary>
+    private static readonly Dictionary<string, Type> Types = new()
+    {
+        ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),
+        ["CosmeticSelection"] = typeof(Dictionary<string, string>), ["CosmeticLogos"] = typeof(List<string>),
+        ["CosmeticLogoBackgrounds"] = typeof(List<string>), ["CosmeticBanners"] = typeof(List<string>),
+        ["CosmeticMottos"] = typeof(List<string>), ["CurrentTutorialStep"] = typeof(int), ["CustomEngine"] = typeof(CustomEngine),
+        ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
+        ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
+        [EventFunctions.PlayedKey] = typeof(PlayerEventData),
+        [ReferralPay.Key] = typeof(List<string>),
+        ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
+        ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
+        ["LiveriesSelected"] = typeof(LiverySelections), ["LiveryID"] = typeof(int), ["NewUserFlag"] = typeof(bool),
+        ["NotifyFriendsOnline"] = typeof(bool), ["Parts"] = typeof(PartsData),
+        ["PlayerAchievementLevels"] = typeof(PlayerAchievementLevels), ["PlayerSponsorData"] = typeof(SponsorPlayerData),
+        ["RaceFinished"] = typeof(bool), ["RankPoints"] = typeof(int), ["RemovedDrivers"] = typeof(int),
+        ["SeasonPassData"] = typeof(PlayerSeasonPassData), ["ShowFacebookPicture"] = typeof(bool),
+        ["SoftUpdateRewardDate"] = typeof(long), ["StoreData"] = typeof(StoreData), ["Team"] = typeof(TeamSerialized),
+        ["Tooltips"] = typeof(List<int>), ["TournamentData"] = typeof(TournamentPlayerData), ["TutorialsFinished"] = typeof(bool),
+        ["UserVersionData"] = typeof(UserVersionData), ["VIP"] = typeof(int),
+        [RaceEntryFunctions.FeeKey] = typeof(PaidFee), [RaceEntryFunctions.TicketKey] = typeof(RaceTicket),
+        [RaceEntryFunctions.DrivenKey] = typeof(long),
+        [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
+        [RaceSettlement.ClassRacesKey] = typeof(int),
+        ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
+    };
+
+    public static bool IsReadable(string key, string value) => IsReadable(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
+
+    /// <summary>For texts that aren't stored by key: a card's state, a player's tags.</summary>
+    public static bool IsReadable(Type type, string? value)
+    {
+        if (value == null) return true;
+        try
+        {
+            Json.Read(value, type);
+            return true;
+        }
+        catch (Exception error) when (error is JsonException or NotSupportedException or InvalidOperationException)
+        {
+            return false;
+        }
+    }
+}

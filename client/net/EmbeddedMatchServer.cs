@@ -1,0 +1,121 @@
+using System.Net;
+using System.Net.Sockets;
+using Backend;
+using MatchServer;
+
+/// <summary>
+/// The match server inside this game, which starts when a race needs it. Other games on this machine
+/// can use it, too. With a window it runs on threads of its own, otherwise it advances with the frames.
+/// </summary>
+public sealed class EmbeddedMatchServer : IDisposable
+{
+    private const int Tries = 20;
+
+    private readonly MatchServer.MatchServer _server;
+    private readonly PeerBackendHost? _door;
+
+    private EmbeddedMatchServer(MatchServer.MatchServer server, GameServer backend)
+    {
+        _server = server;
+        if (World.Current.Options.DataFolder is { } profile) _door = new(backend, profile);
+        if (!Services.Current.HasWindow) _door?.Wait();
+    }
+
+    public IPAddress Address => _server.Address;
+    public Hub Hub => _server.Hub;
+
+    /// <summary>
+    /// Makes the server's key on another thread, before the first page opens
+    /// that needs the server, because that takes some tenths of a second.
+    /// </summary>
+    public static void PrepareKey()
+    {
+        var run = Services.Current;
+        if (!World.Current.HasWindow || run.Backend is not EmbeddedBackend) return;
+        var now = run.Clock.GetUtcNow();
+        run.MatchServerKey = BackgroundWork.Start(() => new ServerKey(null, now), first: true);
+    }
+
+    /// <summary>Starts the server, but only if the careers are kept in this game. Other games use the match server of their backend.</summary>
+    public static void Open()
+    {
+        var run = Services.Current;
+        if (run.EmbeddedMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
+        var key = run.MatchServerKey?.GetAwaiter().GetResult();
+        run.MatchServerKey = null;
+        try
+        {
+            run.EmbeddedMatchServer = new(StartHere(address =>
+            {
+                var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
+                {
+                    Host = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreads = 1, Key = key, Log = text => Debug.LogWarning(text),
+                };
+                return run.ConfigureMatchServer?.Invoke(options) ?? options;
+            }), backend.Server);
+        }
+        catch (SocketException error)
+        {
+            Debug.LogWarning($"This game has no match server: {error.Message}");
+        }
+    }
+
+    /// <summary>Starts a server that only this machine reaches.</summary>
+    /// <exception cref="SocketException">There is no free address.</exception>
+    public static MatchServer.MatchServer StartHere(Func<IPAddress, MatchServerOptions> options)
+    {
+        for (var attempt = 1; ; attempt++)
+        {
+            try
+            {
+                return new(options(ChooseAddress(attempt == Tries)));
+            }
+            catch (SocketException) when (attempt < Tries)
+            {
+                // Taken: the next one.
+            }
+        }
+    }
+
+    /// <summary>
+    /// A random loopback address, so that several runs on one machine never
+    /// meet. Some systems only know 127.0.0.1, which is the last try.
+    /// </summary>
+    private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
+        : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
+
+#pragma warning disable RS0030    // Not the random numbers of the run: two runs with the same seed would take the same address.
+    private static Random Random { get; } = new();
+#pragma warning restore RS0030
+
+    public void Step(float seconds)
+    {
+        if (!Services.Current.HasWindow) _server.Step(seconds);
+    }
+
+    public void Dispose()
+    {
+        _door?.Dispose();
+        _server.Dispose();
+    }
+}
+
+public sealed partial class Services
+{
+    public EmbeddedMatchServer? EmbeddedMatchServer { get; set; }
+
+    /// <summary>The match server's key while it is prepared; null before that, and once the server has it.</summary>
+    public Task<ServerKey>? MatchServerKey { get; set; }
+
+    /// <summary>Whether the game has a window. Time then passes by itself, otherwise with the frames.</summary>
+    public bool HasWindow { get; init; }
+
+    /// <summary>Whether frames take real time, so that work on other cores is soon done. Films run through them as fast as they can.</summary>
+    public bool KeepsPace { get => field || HasWindow; set; }
+
+    /// <summary>Whether a new team begins in the second series.</summary>
+    public bool IsSeasoned { get; init; }
+
+    /// <summary>Changes how matches run here; for tests and films.</summary>
+    public Func<MatchServerOptions, MatchServerOptions>? ConfigureMatchServer { get; set; }
+}

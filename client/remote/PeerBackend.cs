@@ -1,0 +1,139 @@
+using Backend;
+using Career;
+
+/// <summary>
+/// Lets other games on this machine keep their teams in this one, so that they can race each other. It opens together with
+/// the match server.
+/// </summary>
+public sealed class PeerBackendHost : IDisposable
+{
+    private const string FileName = "neighbours";
+
+    private readonly Task<BackendService?> _service;
+
+    /// <param name="profile">The folder in which other games look for this game's address.</param>
+    public PeerBackendHost(GameServer server, string profile) => _service = Task.Run(() => Open(server, Path.Combine(profile, FileName)));
+
+    private static BackendService? Open(GameServer server, string file)
+    {
+        // Uses the same port as last time, so that a game that was connected finds this one again after a restart.
+        var known = Read(file) is { } address ? new Uri(address).Port : 0;
+        foreach (var port in new[] { known, 0 })
+        {
+            BackendService? service = null;
+            try
+            {
+                service = new(server, new ServiceOptions { Port = port, FoundsSeasonedTeams = true });
+                File.WriteAllText(file, service.Address);
+                return service;
+            }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
+            {
+                // The port is in use, Windows has reserved it since it started, or the file
+                // can't be written. If the second try fails, too, no other game can join.
+                service?.Dispose();
+            }
+        }
+        return null;
+    }
+
+    /// <returns>The address in the file; null if that game has never been open to others.</returns>
+    public static string? Read(string file)
+    {
+        try
+        {
+            return File.ReadAllText(file) is var text && Uri.TryCreate(text, UriKind.Absolute, out var address) && address.IsLoopback ? text : null;
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            return null;
+        }
+    }
+
+    public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
+
+    /// <summary>Blocks until other games can connect, or until that has failed.</summary>
+    public void Wait() => _service.GetAwaiter().GetResult();
+
+    public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
+}
+
+/// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
+/// <param name="profile">The other game's.</param>
+/// <param name="holdsFrames">As with any <see cref="HttpBackend"/>.</param>
+public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
+{
+    private const int LooksEvery = 500, AsksEvery = 2000;
+
+    private readonly Queue<Action<IGameBackend>> _waiting = [];
+    private HttpBackend? _backend;
+    private Task<string?>? _search;
+    private long _looked = -LooksEvery;
+
+    public bool IsThere => _backend != null;
+    public bool IsReachable => _backend?.IsReachable ?? true;
+
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+    {
+        if (_backend != null) _backend.Send(request, onReply, onError);
+        else _waiting.Enqueue(backend => backend.Send(request, onReply, onError));
+    }
+
+    public void Update()
+    {
+        if (_backend == null) Look();
+        else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
+        {
+            // Asks for something regularly: during a race, no other request would notice that the other game was closed, and the cars would drive on.
+            _looked = Environment.TickCount64;
+            _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
+        }
+        _backend?.Update();
+    }
+
+    private void Look()
+    {
+        if (holdsFrames) _search ??= Task.Run(Find);
+        if (_search != null && (holdsFrames || _search.IsCompleted))
+        {
+            if (_search.GetAwaiter().GetResult() is { } address)
+            {
+                _backend = new(address, holdsFrames);
+                while (_waiting.TryDequeue(out var request)) request(_backend);
+            }
+            _search = null;
+        }
+        else if (_search == null && Environment.TickCount64 - _looked >= LooksEvery)
+        {
+            _looked = Environment.TickCount64;
+            _search = Task.Run(Find);
+        }
+    }
+
+    /// <returns>The other game's address; null while it doesn't answer.</returns>
+    private async Task<string?> Find()
+    {
+        if (PeerBackendHost.AddressOf(profile) is not { } address) return null;
+        using var caller = new ServiceClient(address, isPatient: holdsFrames);
+        return (await caller.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
+    }
+
+    public void ForgetSession()
+    {
+        _waiting.Clear();
+        _backend?.ForgetSession();
+    }
+
+    public void Dispose() => _backend?.Dispose();
+
+    /// <summary>Shows a dialog while this game waits for the other one.</summary>
+    public IEnumerator<Wait> Explain()
+    {
+        yield return Wait.Until(() => IsThere || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());
+        if (IsThere) yield break;
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
+        dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);
+        yield return Wait.Until(() => IsThere);
+        dialog?.Hide();
+    }
+}

@@ -1,0 +1,208 @@
+using System.Collections.Concurrent;
+using System.Runtime.ExceptionServices;
+using Backend;
+
+/// <summary>
+/// Whole games in one process that play with each other, each on its own thread. Only one of them runs at a time: before each frame of
+/// the game that acts, all others run one frame, too. So no game's time runs ahead, and the same steps always have the same result.
+/// </summary>
+public sealed class GameGroup : IDisposable
+{
+    private const int Patience = 60;
+
+    private sealed class Member
+    {
+        /// <summary>What its thread is asked to do.</summary>
+        public readonly BlockingCollection<Action> Work = [];
+        public GameRun? Guest;
+    }
+
+    private readonly List<Member> _games = [new()];
+    private FaultyNetwork? _network;
+    private int _acts = 1;
+    private bool _isPassing;
+
+    /// <param name="first">The game whose backend and match server all others use. It runs on the current thread.</param>
+    public GameGroup(World first)
+    {
+        Lead(first);
+        if (Services.Current is not { HasWindow: false } run) return;
+        var arrange = run.ConfigureMatchServer;
+        run.ConfigureMatchServer = options =>
+        {
+            options = arrange?.Invoke(options) ?? options;
+            _network?.Dispose();
+            _network = new(options.Address) { Loss = 0, Delay = 0 };
+            return options with { PublicName = $"{_network.Address}" };
+        };
+    }
+
+    public int Count => _games.Count;
+
+    /// <summary>The connection between all games and the match server. It is good until its settings are changed.</summary>
+    public FaultyNetwork Network
+    {
+        get
+        {
+            Ask(1, EmbeddedMatchServer.Open);
+            return _network ?? throw new InvalidDataException("This game has no match server of its own, or the server started before the script.");
+        }
+    }
+
+    /// <summary>Whether nothing gets through between the games and the match server.</summary>
+    public bool IsCutOff => _network is { IsHeld: true } or { Loss: 1 };
+
+    public bool IsHardToHear => _network is { IsTroubled: true };
+
+    /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
+    /// <param name="game">From 1.</param>
+    public T In<T>(int game, Func<T> what)
+    {
+        if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
+        if (game == _acts) return what();
+        // They are on one machine: what is copied in one can be pasted in the other.
+        var (answer, copied) = (default(T), Clipboard.Text);
+        Ask(game, () =>
+        {
+            Clipboard.Text = copied;
+            answer = what();
+            copied = Clipboard.Text;
+        });
+        Clipboard.Text = copied;
+        return answer!;
+    }
+
+    public void In(int game, Action what) => In(game, () =>
+    {
+        what();
+        return true;
+    });
+
+    public void InAll(Action what)
+    {
+        for (var game = 1; game <= Count; game++) Ask(game, what);
+    }
+
+    private void Ask(int game, Action what)
+    {
+        var own = _acts;
+        if (game == own)
+        {
+            what();
+            return;
+        }
+        var (error, isDone) = ((Exception?)null, false);
+        _games[game - 1].Work.Add(() =>
+        {
+            _acts = game;
+            try
+            {
+                what();
+            }
+            catch (Exception thrown)
+            {
+                error = thrown;
+            }
+            _acts = own;
+            _games[own - 1].Work.Add(() => isDone = true);
+        });
+        // While this game waits, it has to run its frames when the other one asks for them.
+        while (!isDone) _games[own - 1].Work.Take()();
+        if (error != null) ExceptionDispatchInfo.Throw(error);
+    }
+
+    /// <summary>Opens the next game, with a new team in the second series, and waits until it is at home.</summary>
+    public void Join()
+    {
+        var (options, server, matches, now) = In(1, Invite);
+        var game = new Member();
+        _games.Add(game);
+        new Thread(() =>
+        {
+            foreach (var step in game.Work.GetConsumingEnumerable()) step();
+        })
+        { IsBackground = true, Name = $"Game {Count}" }.Start();
+        // How many frames a start takes depends on the machine, so the other games stand still meanwhile.
+        _isPassing = true;
+        try
+        {
+            Ask(Count, () => Start(game, options, server, matches, now));
+        }
+        finally
+        {
+            _isPassing = false;
+        }
+    }
+
+    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) Invite()
+    {
+        var (run, world) = (Services.Current, World.Current);
+        if (!run.HasWindow) EmbeddedMatchServer.Open();
+        if (run.HasWindow || run.EmbeddedMatchServer == null || world.Options.DataFolder is not { } profile)
+            throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
+        return (new()
+        {
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), PeerProfile = profile, Seed = world.Options.Seed + Count,
+            Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
+        }, FaultyBackend.Server, run.EmbeddedMatchServer.Hub, run.Clock.GetUtcNow());
+    }
+
+    private void Start(Member game, RunOptions options, GameServer server, MatchServer.Hub matches, DateTimeOffset now)
+    {
+        var run = game.Guest = new(options);
+        (Services.Current.SharedServer, Services.Current.SharedMatches) = (server, matches);
+        Services.Current.Clock.Hold(now);
+        var watch = System.Diagnostics.Stopwatch.StartNew();
+        while (!run.Until(nameof(UIScreenType.HomeScreen)))
+            if (watch.Elapsed.TotalSeconds > Patience) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
+        FilmClock.Start();
+        Lead(run.World);
+    }
+
+    private void Lead(World world)
+    {
+        var pace = world.Pace;
+        world.Pace = seconds =>
+        {
+            PassOthers(seconds);
+            return pace?.Invoke(seconds) ?? seconds;
+        };
+    }
+
+    private void PassOthers(float seconds)
+    {
+        if (_isPassing) return;
+        _isPassing = true;
+        try
+        {
+            _network?.Step(seconds);
+            var leads = _acts;
+            for (var game = 1; game <= Count; game++)
+                if (game != leads) Ask(game, () => World.Current.Frame(seconds));
+        }
+        finally
+        {
+            _isPassing = false;
+        }
+    }
+
+    public void Dispose()
+    {
+        for (; Count > 1; _games.RemoveAt(Count - 1))
+        {
+            Ask(Count, () => _games[^1].Guest?.Dispose());
+            _games[^1].Work.CompleteAdding();
+        }
+        _network?.Dispose();
+        _network = null;
+    }
+}
+
+public sealed partial class Services
+{
+    /// <summary>Set in a game that has joined a <see cref="GameGroup"/>: the backend of its first game, which stores this game's career, too.</summary>
+    public GameServer? SharedServer { get; set; }
+
+    /// <summary>Set in a game that has joined a <see cref="GameGroup"/>: the match server of its first game.</summary>
+    public MatchServer.Hub? SharedMatches { get; set; }
+}

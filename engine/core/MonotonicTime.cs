@@ -1,0 +1,35 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Time that goes on while the machine sleeps, and that nobody can set. The system's clock
+/// jumps when it is corrected, and the usual stopwatches stand still during a sleep.
+/// </summary>
+public static partial class MonotonicTime
+{
+    private const int BootTimeOfLinux = 7, MonotonicOfMac = 6;
+
+    public static TimeSpan Now
+    {
+        get
+        {
+            if (OperatingSystem.IsWindows()) return TimeSpan.FromMilliseconds(GetTickCount64());
+            return GetTime(OperatingSystem.IsMacOS() ? MonotonicOfMac : BootTimeOfLinux, out var time) == 0
+                ? TimeSpan.FromSeconds((long)time.Seconds) + TimeSpan.FromMicroseconds(time.Nanoseconds / 1000)
+                : TimeSpan.FromMilliseconds(Environment.TickCount64);
+        }
+    }
+
+    [StructLayout(LayoutKind.Sequential)]
+    private struct Moment
+    {
+        public nint Seconds, Nanoseconds;
+    }
+
+    [LibraryImport("libc", EntryPoint = "clock_gettime")]
+    private static partial int GetTime(int clock, out Moment time);
+
+    [LibraryImport("kernel32")]
+    private static partial ulong GetTickCount64();
+}

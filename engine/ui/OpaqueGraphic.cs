@@ -1,0 +1,37 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// A panel that lets next to nothing through. The 3D picture is not drawn behind it, which saves a machine without a
+/// graphics card a quarter of each frame in a race.
+/// </summary>
+public abstract class OpaqueGraphic : Graphic
+{
+    /// <summary>In units, from the edge inwards: round corners let the picture through.</summary>
+    private const float Rim = 4;
+
+    protected virtual bool IsDense => true;
+
+    protected internal override void OnActivate() => World.Current.Canvases.Covers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Canvases.Covers.Remove(this);
+
+    /// <summary>The pixels behind it, from the window's upper left corner. None while it fades, turns or glides, or may be cut.</summary>
+    internal SKRectI Hidden
+    {
+        get
+        {
+            if (!IsDense) return default;
+            for (var node = Node; node != null; node = node.Parent)
+                if (node.Canvas is { Enabled: false } || node.Clip is { Enabled: true } || node.Group is { Enabled: true, Alpha: < 1 }
+                    || node.Rect.Smooth || node.Rect.Fade < 1) return default;
+            var (matrix, size) = (Node.Rect.Matrix, Node.Rect.Size);
+            if (matrix.M12 != 0 || matrix.M21 != 0) return default;
+            var from = Vector2.Max(Vector2.Transform(new(Rim), matrix), default);
+            var to = Vector2.Min(Vector2.Transform(size - new Vector2(Rim), matrix), new(World.Current.Width, World.Current.Height));
+            return to.X - from.X < 16 || to.Y - from.Y < 16 ? default
+                : new((int)MathF.Ceiling(from.X), (int)MathF.Ceiling(from.Y), (int)to.X, (int)to.Y);
+        }
+    }
+}

@@ -1,0 +1,164 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Sockets;
+
+namespace MatchServer;
+
+/// <summary>
+/// The socket of a match server. A thread of its own receives datagrams and keeps them until they are taken. If the server's time
+/// advances in steps, they are only read from the socket when they are taken: time can then pass so fast that a thread would be late.
+/// </summary>
+public sealed class DatagramSocket : IDisposable
+{
+    /// <summary>Players know the address only; the port is the same everywhere.</summary>
+    public const int Port = 8000;
+
+    private const int MostWaiting = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
+
+    private readonly Socket _socket;
+    private readonly Thread? _listener;
+    private readonly byte[] _buffer = new byte[LongestDatagram];
+    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _waiting = [];
+    private volatile bool _isClosed;
+
+    /// <exception cref="SocketException">The address is taken.</exception>
+    public DatagramSocket(IPAddress address, bool isStepped = false)
+    {
+        // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
+        var isDual = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
+        _socket = new(isDual ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        if (isDual)
+        {
+            _socket.DualMode = true;
+            AnswerFromLastingAddress();
+        }
+        // A public server and one inside a game can share the port on the same machine, because each has its own addresses.
+        _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
+        try
+        {
+            if (IsTaken(address)) throw new SocketException((int)SocketError.AddressAlreadyInUse);
+            _socket.Bind(new IPEndPoint(isDual ? IPAddress.IPv6Any : address, Port));
+        }
+        catch (SocketException taken)
+        {
+            _socket.Dispose();
+            throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {taken.Message}.");
+        }
+        if (isStepped) return;
+        _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
+        _listener.Start();
+    }
+
+    /// <summary>
+    /// Makes the server answer from the address that its name leads to. Many Linux machines also take a
+    /// new IPv6 address every day and answer from that one, which games don't accept as the server's.
+    /// </summary>
+    private void AnswerFromLastingAddress()
+    {
+        const int ipv6 = 41, addressPreferences = 72, lasting = 2;
+        try
+        {
+            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6, addressPreferences, BitConverter.GetBytes(lasting));
+        }
+        catch (SocketException)
+        {
+            // Some containers don't know this option.
+        }
+    }
+
+    /// <summary>
+    /// Whether another server already answers at this address. The system would let both use it,
+    /// and each would get half of the packets. Only checked for addresses where that can happen.
+    /// </summary>
+    private static bool IsTaken(IPAddress address)
+    {
+        const int patience = 200;
+        if (!address.Equals(IPAddress.Any) && !address.Equals(IPAddress.Loopback)) return false;
+        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = patience };
+        try
+        {
+            probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(), new IPEndPoint(IPAddress.Loopback, Port));
+            return probe.Receive(new byte[LongestDatagram]) > 0;
+        }
+        catch (SocketException)
+        {
+            return false;    // nobody answers
+        }
+    }
+
+    /// <summary>Raised on the listening thread.</summary>
+    public event Action? Arrived;
+
+    private void Listen()
+    {
+        while (!_isClosed)
+        {
+            try
+            {
+                if (!HasArrived(_socket)) continue;
+                var datagram = Hear();
+                // Further datagrams are dropped, so that a flood can't fill the memory.
+                if (_waiting.Count >= MostWaiting) continue;
+                _waiting.Enqueue(datagram);
+                Arrived?.Invoke();
+            }
+            catch (SocketException)
+            {
+                // A datagram was too long, or a player has gone and his machine reports that.
+            }
+            catch (ObjectDisposedException)
+            {
+                return;
+            }
+        }
+    }
+
+    /// <summary>
+    /// Whether a listening thread can receive now; waits up to 50 ms on a Mac, and answers at once elsewhere.
+    /// On a Mac, closing the socket doesn't wake a thread that is already waiting for a datagram.
+    /// </summary>
+    public static bool HasArrived(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
+
+    private (byte[] Bytes, IPEndPoint From) Hear()
+    {
+        EndPoint from = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        var length = _socket.ReceiveFrom(_buffer, ref from);
+        return (_buffer[..length], (IPEndPoint)from);
+    }
+
+    public bool TryTake(out byte[] bytes, out IPEndPoint from)
+    {
+        while (_listener == null && _socket.Poll(0, SelectMode.SelectRead))
+            try
+            {
+                (bytes, from) = Hear();
+                return true;
+            }
+            catch (SocketException)
+            {
+                // The same cases as in Listen.
+            }
+        var any = _waiting.TryDequeue(out var datagram);
+        (bytes, from) = datagram;
+        return any;
+    }
+
+    /// <summary>From any thread. What can't be sent is lost, like any datagram.</summary>
+    public void Send(byte[] bytes, IPEndPoint to)
+    {
+        try
+        {
+            if (!_isClosed) _socket.SendTo(bytes, to);
+        }
+        catch (Exception error) when (error is SocketException or ObjectDisposedException)
+        {
+        }
+    }
+
+    public void Dispose()
+    {
+        _isClosed = true;
+        _socket.Dispose();
+        _listener?.Join(1000);
+    }
+}
